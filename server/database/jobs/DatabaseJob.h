@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <atomic>
 #include <cstddef>
 #include <functional>
 #include <optional>
@@ -104,18 +103,6 @@ struct OfStorage // keyed by the first two arguments, type and owner
 				   static_cast<JobQueue::Key>(std::get<0>(arguments)));
 	}
 };
-// Password hashing is slow: run at most two such jobs at once, to leave threads for the others. Their number is
-// bounded too, so none waits long: one too many fails at once with the error kind Busy.
-struct WithPassword
-{
-	static void AddKey(JobQueue::Job &job, const auto &)
-	{
-		static std::atomic<std::int32_t> next = 0;
-		job.AddKey(Detail::KeyOf("password", next++ % 2));
-		job.ordering = JobQueue::Ordering::Detached;
-		job.isBounded = true;
-	}
-};
 // For a job that writes nothing which a read would have to wait for.
 struct Detached
 {
@@ -184,8 +171,7 @@ public:
 	void Start() const
 	{
 		isStarted = true;
-		if (!GetCall().database.Jobs().Add(work))
-			work->Refuse();
+		GetCall().database.Jobs().Add(work);
 	}
 
 	// Polls the job. Returns false while it runs; afterwards calls `onFinished` and returns true.

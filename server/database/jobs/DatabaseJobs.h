@@ -22,8 +22,7 @@ using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, Aft
 using TakeAccountJob = DatabaseJob<&BaseDatabase::TakeAccount, "TakeAccountJob", OfAccount<0>, OfAccountLock, Detached>;
 
 // --- Accounts.
-using ValidateUserLoginJob =
-	DatabaseJob<&BaseDatabase::ValidateUserLogin, "ValidateUserLoginJob", OfUsername<0>, WithPassword>;
+using ValidateUserLoginJob = DatabaseJob<&BaseDatabase::ValidateUserLogin, "ValidateUserLoginJob", Detached>;
 using ValidateAccessTokenJob = DatabaseJob<&BaseDatabase::ValidateAccessToken, "ValidateAccessTokenJob", OfAccount<0>>;
 using GetUserLevelJob = DatabaseJob<&BaseDatabase::GetUserLevel, "GetUserLevelJob", OfAccount<0>>;
 using GetGoldJob = DatabaseJob<&BaseDatabase::GetGold, "GetGoldJob", OfAccount<0>>;
@@ -33,8 +32,7 @@ using GetCashJob = DatabaseJob<&BaseDatabase::GetCash, "GetCashJob", OfAccount<0
 using IncreaseCashJob = DatabaseJob<&BaseDatabase::IncreaseCash, "IncreaseCashJob", OfAccount<0>>;
 using DecreaseCashJob = DatabaseJob<&BaseDatabase::DecreaseCash, "DecreaseCashJob", OfAccount<0>>;
 using UpdateAccessTokenJob = DatabaseJob<&BaseDatabase::UpdateAccessToken, "UpdateAccessTokenJob", OfAccount<0>>;
-using CreateUserLoginJob =
-	DatabaseJob<&BaseDatabase::CreateUserLogin, "CreateUserLoginJob", OfUsername<0>, WithPassword>;
+using CreateUserLoginJob = DatabaseJob<&BaseDatabase::CreateUserLogin, "CreateUserLoginJob", OfUsername<0>, Detached>;
 using FindUsernameJob = DatabaseJob<&BaseDatabase::FindUsername, "FindUsernameJob", OfUsername<0>>;
 
 // --- Characters.

@@ -5,14 +5,11 @@
 namespace Talvaro::MMO
 {
 
-bool JobQueue::Add(std::shared_ptr<Job> added)
+void JobQueue::Add(std::shared_ptr<Job> added)
 {
 	Job &job = *added;
 	{
 		const std::lock_guard lock(mutex);
-		if (job.isBounded && boundedCount == maxBoundedJobs)
-			return false;
-		boundedCount += job.isBounded;
 		job.self = std::move(added);
 		++count;
 		for (std::size_t i = 0; i < job.links.size();)
@@ -45,15 +42,14 @@ bool JobQueue::Add(std::shared_ptr<Job> added)
 			++job.dependencyCount;
 		}
 		if (job.dependencyCount > 0)
-			return true;
+			return;
 		AddReady(job);
 		if (readyCount > idleThreads && threads.size() < maxThreads)
 			threads.emplace_back([this] { WorkerLoop(); });
 		if (idleThreads == 0)
-			return true;
+			return;
 	}
 	workAvailable.notify_one();
-	return true;
 }
 
 void JobQueue::AddReady(Job &job)
@@ -78,7 +74,6 @@ void JobQueue::Finish(Job &job)
 			release(*link.next);
 		else
 			tails.erase(link.key);
-	boundedCount -= job.isBounded;
 
 	if (job.ordering == Ordering::Keyed)
 	{

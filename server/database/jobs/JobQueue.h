@@ -34,7 +34,6 @@ public:
 		// Call before the job is added.
 		void AddKey(Key key) { links.push_back({key}); }
 		Ordering ordering = Ordering::Keyed;
-		bool isBounded = false; // counts towards maxBoundedJobs
 
 	protected:
 		// Called on a worker thread. Must not throw.
@@ -57,13 +56,10 @@ public:
 		std::shared_ptr<Job> self;              // keeps the job alive while it is queued
 	};
 
-	static constexpr int maxBoundedJobs = 16;
-
 	explicit JobQueue(int maxThreads) : maxThreads(static_cast<std::size_t>(maxThreads)) {}
 	~JobQueue(); // waits for all jobs
 
-	// Returns false, and drops the job, if it is bounded and maxBoundedJobs of those are unfinished.
-	bool Add(std::shared_ptr<Job> job);
+	void Add(std::shared_ptr<Job> job);
 	// Blocks until all jobs have finished.
 	void Wait();
 	// The same, but returns false at the deadline.
@@ -87,7 +83,6 @@ private:
 	Job *newest = nullptr;               // of the unfinished Keyed jobs
 	Job *firstReady = nullptr, *lastReady = nullptr;
 	std::size_t count = 0; // unfinished jobs
-	int boundedCount = 0;
 	std::size_t readyCount = 0, idleThreads = 0;
 	std::vector<std::thread> threads;
 	bool isStopping = false;

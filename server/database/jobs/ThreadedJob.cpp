@@ -43,14 +43,6 @@ void ThreadedJob::Work::Run()
 	Complete();
 }
 
-void ThreadedJob::Work::Refuse()
-{
-	isError = true;
-	error = "Too many jobs are queued";
-	errorKind = DatabaseError::Kind::Busy;
-	Complete();
-}
-
 void ThreadedJob::Work::Complete()
 {
 	for (Waiter *waiter = waiters.exchange(&done, std::memory_order_acq_rel); waiter;)

@@ -40,8 +40,6 @@ protected:
 
 		// Calls `resume` when the work finishes, or immediately if it already has.
 		void AddWaiter(std::function<void()> resume);
-		// Finishes work that the queue had no room for. Nothing is logged: a flood would fill the log.
-		void Refuse();
 
 		const char *const name;
 		bool isError = false;

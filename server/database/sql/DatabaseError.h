@@ -16,7 +16,6 @@ public:
 		Duplicate,      // unique key violation
 		Conflict,       // deadlock or lock timeout: the transaction is aborted and may be retried
 		ConnectionLost, // the database is unreachable, closed the connection or can't write, as with a full disk
-		Busy,           // too many password jobs are queued; this one was not run
 		LockLost,       // another server took one of this server's ownership locks; it must end without writing
 		CommitUnknown,  // the server is shutting down and could not find out whether a save landed
 	};

@@ -357,24 +357,4 @@ TEST(MySQLDatabase, FindsOutWhetherACommitLanded)
 	EXPECT_EQ(Deposit(*database, guild).ErrorKind(), ErrorKind::CommitUnknown);
 }
 
-TEST(PasswordJobs, AreRefusedOnceTheQueueIsFull)
-{
-	const auto database = MakeDatabase("SQLite");
-	LogCapture log;
-	for (int round = 0; round < 2; ++round)
-	{
-		{
-			const auto blocked = database->AcquireConnection();
-			for (int i = 0; i <= JobQueue::maxBoundedJobs; ++i)
-			{
-				const ValidateUserLoginJob job(*database, "Ann", "guess");
-				job.Start();
-				EXPECT_EQ(job.IsError() && job.ErrorKind() == ErrorKind::Busy, i == JobQueue::maxBoundedJobs);
-			}
-		}
-		database->Jobs().Wait();
-	}
-	EXPECT_THAT(log.Problems(), testing::IsEmpty());
-}
-
 }
