@@ -224,7 +224,6 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 	{
 		settings.Read(ARG_MAP_PORT, CONFIG_MAP_PORT, map->networkPort);
 		settings.Read(ARG_MAP_MAX_CONNECTIONS, CONFIG_MAP_MAX_CONNECTIONS, map->maxConnections);
-		settings.Read(ARG_MAP_MAX_INSTANCE_REQUESTS, CONFIG_MAP_MAX_INSTANCE_REQUESTS, map->maxInstanceRequests);
 		settings.Read(ARG_MAP_MAX_INSTANCES_OF_ADDRESS, CONFIG_MAP_MAX_INSTANCES_OF_ADDRESS,
 					  map->maxInstancesOfAddress);
 		settings.Read(ARG_MAP_ID, CONFIG_MAP_ID, startingMapId);

@@ -65,8 +65,6 @@ public:
 	static constexpr const char *CONFIG_MAP_PORT = ARG_MAP_PORT + 1;
 	static constexpr const char *ARG_MAP_MAX_CONNECTIONS = "-mapMaxConnections";
 	static constexpr const char *CONFIG_MAP_MAX_CONNECTIONS = ARG_MAP_MAX_CONNECTIONS + 1;
-	static constexpr const char *ARG_MAP_MAX_INSTANCE_REQUESTS = "-mapMaxInstanceRequests";
-	static constexpr const char *CONFIG_MAP_MAX_INSTANCE_REQUESTS = ARG_MAP_MAX_INSTANCE_REQUESTS + 1;
 	static constexpr const char *ARG_MAP_MAX_INSTANCES_OF_ADDRESS = "-mapMaxInstancesOfAddress";
 	static constexpr const char *CONFIG_MAP_MAX_INSTANCES_OF_ADDRESS = ARG_MAP_MAX_INSTANCES_OF_ADDRESS + 1;
 	static constexpr const char *ARG_MAP_ID = "-mapId";

@@ -45,8 +45,7 @@ void MapNetworkManager::Describe(ClassInfo<MapNetworkManager> &c)
 {
 	c.Base<BaseGameNetworkManager>();
 	DescribeAppServer(c);
-	c.Fields<&MapNetworkManager::autoSaveDuration, &MapNetworkManager::maxInstanceRequests,
-			 &MapNetworkManager::maxInstancesOfAddress>();
+	c.Fields<&MapNetworkManager::autoSaveDuration, &MapNetworkManager::maxInstancesOfAddress>();
 }
 
 MapNetworkManager::MapNetworkManager()

@@ -52,8 +52,6 @@ public:
 	// Server settings. Set them before StartServer.
 	std::string mapInstanceId;     // empty on an ordinary map
 	float autoSaveDuration = 2.0f; // seconds
-	// An account's requests for an instance in a minute. Each starts a server, also for a player who leaves at once.
-	int maxInstanceRequests = 0; // 0: no limit
 	// The instances that players from one address may have open at once. Several players may share an address.
 	int maxInstancesOfAddress = 0; // 0: no limit
 	double lastSaveTimeout = 25.0; // seconds of real time in which a stop may try; the process has 30 s (RunServer)

@@ -54,7 +54,7 @@ void MapWarps::WarpToInstance(Player &player, const std::string &mapId)
 		player.SendGameMessage(GameMessage::NotPartyLeader);
 		return;
 	}
-	if (!AdmitInstance(player))
+	if (!MayOpenInstance(player))
 	{
 		player.SendGameMessage(GameMessage::ServiceNotAvailable);
 		return;
@@ -127,7 +127,7 @@ void MapWarps::SendClientOn(ConnectionId connection, CentralServerPeerInfo serve
 	map.SendToClient(connection, MsgTypes::Warp, MMOWarpMessage{server.networkAddress, server.networkPort});
 }
 
-bool MapWarps::AdmitInstance(const Player &player)
+bool MapWarps::MayOpenInstance(const Player &player)
 {
 	const double now = map.App().clock.UnscaledTime();
 	std::erase_if(openInstances,
@@ -138,11 +138,8 @@ bool MapWarps::AdmitInstance(const Player &player)
 												  [&](const auto &id) { return IsElsewhere(id); });
 				  });
 	const std::string address = map.Server()->AddressOf(player.GetConnectionId());
-	if (map.maxInstancesOfAddress > 0 &&
-		std::ranges::count(openInstances, address, &OpenInstance::address) >= map.maxInstancesOfAddress)
-		return false;
-	return map.maxInstanceRequests <= 0 ||
-		   requests.Take(player.userId, InstanceTimeout / map.maxInstanceRequests, InstanceTimeout, now);
+	return map.maxInstancesOfAddress <= 0 ||
+		   std::ranges::count(openInstances, address, &OpenInstance::address) < map.maxInstancesOfAddress;
 }
 
 bool MapWarps::IsElsewhere(const std::string &characterId) const

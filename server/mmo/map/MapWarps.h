@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "core/util/RateLimiter.h"
 #include "engine/core/async/Routine.h"
 #include "server/mmo/map/MapSaver.h"
 #include "server/mmo/protocol/ClusterMessages.h"
@@ -54,7 +53,7 @@ private:
 
 	void Depart(Player &player, Destination destination, const CentralServerPeerInfo &server);
 	void SendClientOn(ConnectionId connection, CentralServerPeerInfo server);
-	bool AdmitInstance(const Player &player);
+	bool MayOpenInstance(const Player &player);
 	bool IsElsewhere(const std::string &characterId) const;
 	void OnRequestSpawnMap(const std::string &instanceId, std::uint32_t ackId, AckResponseCode code,
 						   const ResponseSpawnMapMessage &response);
@@ -64,7 +63,6 @@ private:
 	MapNetworkManager &map;
 	std::map<std::string, InstanceRequest> instanceRequests; // by instance id
 	std::vector<OpenInstance> openInstances;
-	RateLimiter requests; // by user id
 };
 
 }

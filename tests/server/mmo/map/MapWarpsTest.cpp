@@ -164,7 +164,7 @@ TEST_F(MapWarpsTest, AnInstanceAdmitsOnlyThoseWhoWereSentThere)
 TEST_F(MapWarpsTest, OnePlayerCannotUseUpTheInstances)
 {
 	cluster.Add("Ada");
-	cluster.MapServer("Field")->Map().maxInstanceRequests = 3;
+	cluster.MapServer("Field")->Map().maxInstancesOfAddress = 3;
 	for (int i = 0; i < 5; ++i)
 	{
 		Client &ada = cluster.Enter(cluster.AddAgain("Ada"));
