@@ -1,7 +1,5 @@
 #include "session/social/ChatRouter.h"
 
-#include <algorithm>
-
 #include "core/contracts/BaseGMCommands.h"
 #include "core/game/GameInstance.h"
 #include "session/manager/BaseGameNetworkManager.h"
@@ -19,8 +17,7 @@ namespace
 {
 
 constexpr std::size_t maxLineSize = 1024; // bytes, with the receiver's name; the chat window allows 200 characters
-// What a line takes of its sender's allowance, which is so many seconds.
-constexpr double secondsPerLine = 0.5, secondsPerListener = 0.01, maxSecondsPerLine = 5.0, burstSeconds = 10.0;
+constexpr double secondsPerLine = 2.0, burstSeconds = 5 * secondsPerLine;
 
 bool TryRunGMCommand(BasePlayerCharacterEntity &sender, const ChatMessage &message)
 {
@@ -124,26 +121,12 @@ bool ChatRouter::IsInGame(const std::string &characterName) const
 	return manager.PlayerCharacters().TryGetPlayerCharacterByName(characterName) != nullptr;
 }
 
-std::size_t ChatRouter::CountPlayersOnline() const
-{
-	return manager.PlayerCharacters().GetPlayerCharacters().size();
-}
-
-const std::string &ChatRouter::AllowanceOf(const BasePlayerCharacterEntity &player) const
-{
-	return player.AllowanceId();
-}
-
 bool ChatRouter::TakeAllowance(const BasePlayerCharacterEntity &sender, const ChatMessage &message)
 {
 	if (message.message.size() + message.receiver.size() > maxLineSize)
 		return false;
-	if (sender.GetConnectionId() == manager.LocalConnection())
-		return true;
-	const bool isForAll = message.channel == ChatChannel::Global || message.channel == ChatChannel::System;
-	const double listeners = isForAll ? static_cast<double>(CountPlayersOnline()) : 0.0;
-	const double seconds = std::min(secondsPerLine + listeners * secondsPerListener, maxSecondsPerLine);
-	return allowances.Take(AllowanceOf(sender), seconds, burstSeconds, manager.App().clock.UnscaledTime());
+	return sender.GetConnectionId() == manager.LocalConnection() ||
+		   allowances.Take(sender.AllowanceId(), secondsPerLine, burstSeconds, manager.App().clock.UnscaledTime());
 }
 
 void ChatRouter::HandleChatAtClient(ConnectionId, NetReader &reader)

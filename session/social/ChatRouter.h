@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <string>
 
 #include "character/social/ChatMessage.h"
@@ -38,9 +37,6 @@ public:
 protected:
 	// Server.
 	virtual bool IsInGame(const std::string &characterName) const;
-	virtual std::size_t CountPlayersOnline() const; // who hears a global line
-	// By which a flooder is known again after a reconnect.
-	virtual const std::string &AllowanceOf(const BasePlayerCharacterEntity &player) const;
 
 	BaseGameNetworkManager &manager;
 
@@ -48,7 +44,7 @@ private:
 	bool TakeAllowance(const BasePlayerCharacterEntity &sender, const ChatMessage &message);
 	void SendToGroup(const SocialGroupData *group, const NetWriter &line);
 
-	RateLimiter allowances; // server
+	RateLimiter allowances; // server; they outlast a reconnect
 };
 
 }

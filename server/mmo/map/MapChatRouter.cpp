@@ -20,16 +20,6 @@ void MapChatRouter::ReadChatMessage(const ChatMessage &message, BasePlayerCharac
 		map.ChatLink().SendToServer(MMOMessageTypes::Chat, message);
 }
 
-std::size_t MapChatRouter::CountPlayersOnline() const
-{
-	return map.usersById.size();
-}
-
-const std::string &MapChatRouter::AllowanceOf(const BasePlayerCharacterEntity &player) const
-{
-	return player.userId;
-}
-
 void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)
 {
 	if (message.channel == ChatChannel::Global || message.channel == ChatChannel::System)

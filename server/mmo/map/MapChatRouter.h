@@ -20,8 +20,6 @@ public:
 
 protected:
 	bool IsInGame(const std::string &characterName) const override; // on any map server
-	std::size_t CountPlayersOnline() const override; // on all map servers
-	const std::string &AllowanceOf(const BasePlayerCharacterEntity &player) const override; // the account's
 
 private:
 	MapNetworkManager &map;

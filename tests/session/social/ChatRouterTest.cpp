@@ -77,7 +77,7 @@ TEST_F(Chat, EachChannelReachesItsRecipientsOnce)
 	} cases[] = {
 		{'A', ChatChannel::Local, "", "ABH"},       {'F', ChatChannel::Local, "", "F"},
 		{'F', ChatChannel::Global, "", "ABFH"},     {'A', ChatChannel::Whisper, "Far", "AF"},
-		{'A', ChatChannel::Whisper, "far", ""},     {'A', ChatChannel::Whisper, "Ada", "A"},
+		{'B', ChatChannel::Whisper, "far", ""},     {'A', ChatChannel::Whisper, "Ada", "A"},
 		{'F', ChatChannel::Party, "", "AF"},        {'B', ChatChannel::Party, "", ""},
 		{'B', ChatChannel::Guild, "", "AB"},        {'F', ChatChannel::Guild, "", ""},
 		{'H', ChatChannel::System, "", "ABFH"},     {'A', ChatChannel::System, "", ""},
@@ -158,12 +158,14 @@ TEST_F(Chat, AFloodIsDroppedAndNobodyIsDisconnected)
 	EXPECT_EQ(Say('A', ChatChannel::Global, std::string(900'000, 'x')), "");
 	EXPECT_EQ(Say('A', ChatChannel::Whisper, "hello", std::string(5'000, 'x')), "");
 	EXPECT_EQ(notices, 2);
+	for (int i = 0; i < 4; ++i)
+		Say('A', ChatChannel::Global);
+	EXPECT_EQ(lines, 5) << "a quick answer";
 	for (int second = 0; second < 20; ++second)
 		for (int i = 0; i < 10; ++i)
 			Say('A', ChatChannel::Global);
-	EXPECT_GT(lines, 20) << "a fast typist";
-	EXPECT_LT(lines, 60);
-	EXPECT_EQ(notices, 2 + 1 + 200 - lines);
+	EXPECT_NEAR(lines, 5 + 10, 1);
+	EXPECT_EQ(notices, 2 + 5 + 200 - lines);
 	EXPECT_EQ(Say('B', ChatChannel::Global), "ABFH") << "the others have their own allowance";
 	EXPECT_TRUE(peers['A']->Manager().IsClientConnected());
 
@@ -171,7 +173,7 @@ TEST_F(Chat, AFloodIsDroppedAndNobodyIsDisconnected)
 	lines = 0;
 	for (int i = 0; i < 20; ++i)
 		Say('R', ChatChannel::Global);
-	EXPECT_LT(lines, 8) << "a new connection brings no new allowance";
+	EXPECT_LE(lines, 2) << "a new connection brings no new allowance";
 }
 
 TEST_F(Chat, APlayerWhoIsBackReplacesTheirOldConnection)
