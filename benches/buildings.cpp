@@ -26,14 +26,14 @@ struct Piece
 };
 
 // Four of these in each valley that has players.
-constexpr Piece Homestead[] = {
+constexpr Piece homestead[] = {
 	{"FoundationBuilding", {0, 0, 0}, 0},  {"WallBuilding", {0, 0.21f, -2}, 180},
 	{"WallBuilding", {2, 0.21f, 0}, 90},   {"WallBuilding", {-2, 0.21f, 0}, 270},
 	{"DoorwayBuilding", {0, 0.21f, 2}, 0}, {"DoorBuilding", {0, 0.21f, 2}, 0},
 	{"RoofBuilding", {0, 0.21f, 0}, 0},    {"ChestBuilding", {1, 0.21f, -1.3f}, 0},
 	{"WorkbenchBuilding", {-3, 0, 0}, 90}, {"CampfireBuilding", {3.5f, 0, 2}, 0},
 };
-constexpr Vector2 HomesteadPlaces[] = {{14, 14}, {34, 14}, {14, 34}, {34, 34}};
+constexpr Vector2 homesteadPlaces[] = {{14, 14}, {34, 14}, {14, 34}, {34, 34}};
 
 Vector3 OnGround(int valley, Vector2 place)
 {
@@ -82,8 +82,8 @@ void Settle(CrowdedWorld &world, bool isBare)
 	const PeerScope scope(*world.peer);
 	for (int valley = 0; valley < world.Valleys(); valley += 2)
 	{
-		for (const Vector2 place : HomesteadPlaces)
-			for (const Piece &piece : Homestead)
+		for (const Vector2 place : homesteadPlaces)
+			for (const Piece &piece : homestead)
 			{
 				const Vector3 position = OnGround(valley, place) + piece.offset;
 				if (isBare)

@@ -20,8 +20,8 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int FigureCount = 200, MissileCount = 2000, BuffCount = 10;
-constexpr int GroundGroup = 1, FigureGroup = 2, ProbeGroup = 4; // Bullet's collision filter groups
+constexpr int figureCount = 200, missileCount = 2000, buffCount = 10;
+constexpr int groundGroup = 1, figureGroup = 2, probeGroup = 4; // Bullet's collision filter groups
 
 CombatWorld::Settings ArenaWithoutClients()
 {
@@ -35,7 +35,7 @@ CombatWorld::Settings ArenaWithoutClients()
 			"children": {"Model": "TimedModel"}})"},
 		{"Shot.json", R"({"MissileDamageEntity": {}})"},
 	};
-	for (int i = 0; i < BuffCount; ++i)
+	for (int i = 0; i < buffCount; ++i)
 		files.push_back({"Blessing" + std::to_string(i) + ".json", R"({"class": "Skill", "skillBuffType": "BuffToUser",
 			"coolDownDuration": 1000, "buff": {"duration": 1000, "recoveryHp": 1000, "increaseStats": {"baseStats": {"hp": 1}}}})"});
 	return {.files = std::move(files), .isServerOnly = true};
@@ -57,8 +57,8 @@ struct BareOverlap : btCollisionWorld::ContactResultCallback
 		btCollisionObject probe;
 		probe.setCollisionShape(&sphere);
 		probe.setWorldTransform(btTransform(btQuaternion::getIdentity(), center));
-		m_collisionFilterGroup = ProbeGroup;
-		m_collisionFilterMask = FigureGroup;
+		m_collisionFilterGroup = probeGroup;
+		m_collisionFilterMask = figureGroup;
 		origin = center;
 		hits.clear();
 		bare.world.contactTest(&probe, *this);
@@ -82,11 +82,11 @@ void MeasureSweeps(BenchReport &report)
 	CombatWorld world(ArenaWithoutClients());
 	BarePhysics bare;
 	std::vector<BaseMonsterCharacterEntity *> figures;
-	for (int i = 0; i < FigureCount; ++i)
+	for (int i = 0; i < figureCount; ++i)
 	{
 		const Vector3 position(static_cast<float>(i % 20) - 9.5f, 0.0f, static_cast<float>(i / 20) - 4.5f);
 		figures.push_back(&world.AddMonster("TargetEntity", position));
-		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
+		bare.AddCapsule(position, false, figureGroup, probeGroup);
 	}
 	auto &hero = world.AddHero(world.Host());
 	world.Run(0.1f);
@@ -138,17 +138,17 @@ void MeasureMissiles(BenchReport &report)
 	SceneObject &ground = SceneObject::Make(app, "Terrain");
 	ground.SetPosition(origin);
 	ground.Add<MeshCollider>().SetMesh(terrain);
-	bare.AddGround(terrain, origin, GroundGroup, ProbeGroup);
+	bare.AddGround(terrain, origin, groundGroup, probeGroup);
 	const auto randomPosition = [&](float height)
 	{
 		const float x = app.random.Range(10.0f, size - 10.0f), z = app.random.Range(10.0f, size - 10.0f);
 		return origin + Vector3(x, TerrainHeight(x, z) + height, z);
 	};
-	for (int i = 0; i < FigureCount; ++i)
+	for (int i = 0; i < figureCount; ++i)
 	{
 		const Vector3 position = randomPosition(0.0f);
 		world.AddMonster("TargetEntity", position);
-		bare.AddCapsule(position, false, FigureGroup, ProbeGroup);
+		bare.AddCapsule(position, false, figureGroup, probeGroup);
 	}
 
 	world.Run(1.0f); // the session resets the pools when it spawns its world
@@ -164,7 +164,7 @@ void MeasureMissiles(BenchReport &report)
 	std::vector<Flight> flights;
 	btSphereShape sphere(0.1f);
 	auto *prefab = app.content.Template("Shot")->Get<PoolDescriptor>();
-	for (int i = 0; i < MissileCount; ++i)
+	for (int i = 0; i < missileCount; ++i)
 	{
 		const Vector3 start = randomPosition(3.0f);
 		flights.push_back({start, FromEuler({0.0f, app.random.Range(0.0f, 360.0f), 0.0f}), nullptr, {}});
@@ -202,8 +202,8 @@ void MeasureMissiles(BenchReport &report)
 						btTransform to = flight.bare;
 						to.getOrigin() += btVector3(move.x, move.y, move.z);
 						btCollisionWorld::ClosestConvexResultCallback hit(flight.bare.getOrigin(), to.getOrigin());
-						hit.m_collisionFilterGroup = ProbeGroup;
-						hit.m_collisionFilterMask = GroundGroup | FigureGroup;
+						hit.m_collisionFilterGroup = probeGroup;
+						hit.m_collisionFilterMask = groundGroup | figureGroup;
 						bare.world.convexSweepTest(&sphere, flight.bare, to, hit);
 						flight.bare = to;
 					}
@@ -219,11 +219,11 @@ void MeasureTicks(BenchReport &report)
 	CombatWorld world(ArenaWithoutClients());
 	auto &owner = world.Join(); // changes to the lists are encoded for their player
 	std::vector<IGameEntityComponent *> idle, busy;
-	for (int i = 0; i < 2 * FigureCount; ++i)
+	for (int i = 0; i < 2 * figureCount; ++i)
 	{
 		auto &hero = world.AddHero(owner, {static_cast<float>(i % 20) * 2, 0, static_cast<float>(i / 20) * 2});
-		const bool isBusy = i >= FigureCount;
-		for (int skill = 0; isBusy && skill < BuffCount; ++skill)
+		const bool isBusy = i >= figureCount;
+		for (int skill = 0; isBusy && skill < buffCount; ++skill)
 		{
 			const int dataId = IdOf("Blessing" + std::to_string(skill));
 			hero.ApplyBuff(dataId, BuffType::SkillBuff, 1, &hero);

@@ -17,13 +17,13 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int AssetTypes = 3, AssetsPerType = 5000 / AssetTypes + 1;
+constexpr int assetTypes = 3, assetsPerType = 5000 / assetTypes + 1;
 
 // Typical items, skills and monsters that reference each other.
 TestPeer::Files MakeAssets()
 {
 	TestPeer::Files files;
-	for (int i = 0; i < AssetsPerType; ++i)
+	for (int i = 0; i < assetsPerType; ++i)
 	{
 		files.emplace_back(
 			fmt::format("items/Sword{}.json", i),

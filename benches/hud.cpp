@@ -20,7 +20,7 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr float FrameTime = 1.0f / 60.0f;
+constexpr float frameTime = 1.0f / 60.0f;
 
 struct Bench
 {
@@ -30,12 +30,12 @@ struct Bench
 	// Returns the guest's CPU time.
 	double Frame()
 	{
-		host.Frame(FrameTime);
+		host.Frame(frameTime);
 		return MeasureThreadCpu(
 			[&]
 			{
-				guest.Frame(FrameTime);
-				view.Update(FrameTime);
+				guest.Frame(frameTime);
+				view.Update(frameTime);
 				graphics.Draw();
 			});
 	}

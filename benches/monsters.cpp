@@ -18,8 +18,8 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int SettledValleys = 50, PlayersInEach = 2, MonstersInEach = 50;
-constexpr int FramesPerTrial = 40;
+constexpr int settledValleys = 50, playersInEach = 2, monstersInEach = 50;
+constexpr int framesPerTrial = 40;
 
 // Replays what the seen monsters of a world ask for, a frame at a time.
 class BareMonsters
@@ -27,7 +27,7 @@ class BareMonsters
 public:
 	explicit BareMonsters(CrowdedWorld &value)
 		: world(value),
-		  crowd(*world.peer->Get<Navigation>().GetImpl().mesh, SettledValleys * (MonstersInEach + 4), 1.0f, 1.0f)
+		  crowd(*world.peer->Get<Navigation>().GetImpl().mesh, settledValleys * (monstersInEach + 4), 1.0f, 1.0f)
 	{
 		for (BasePlayerCharacterEntity *player : world.peer->scenes.All<BasePlayerCharacterEntity>())
 			players.emplace_back(player, &physics.AddCapsule(player->Position(), false, 1, 1));
@@ -192,8 +192,8 @@ int main()
 	SetLogLevel(LogLevel::Error);
 	RegisterAllClasses();
 	// What the seen monsters cost is left of the whole world without its players and without the unseen ones.
-	CrowdedWorld playersOnly({SettledValleys, PlayersInEach, 0}), monstersOnly({SettledValleys, 0, MonstersInEach}),
-		whole({SettledValleys, PlayersInEach, MonstersInEach});
+	CrowdedWorld playersOnly({settledValleys, playersInEach, 0}), monstersOnly({settledValleys, 0, monstersInEach}),
+		whole({settledValleys, playersInEach, monstersInEach});
 	const auto monsterCount = static_cast<double>(monstersOnly.Monsters().size());
 	BareMonsters bare(whole);
 
@@ -205,7 +205,7 @@ int main()
 		double bareTime = 0.0, workerTime = 0.0;
 		bare.paths = bare.searches = 0;
 		const int seenCount = bare.Refresh();
-		for (int i = 0; i < FramesPerTrial; ++i)
+		for (int i = 0; i < framesPerTrial; ++i)
 		{
 			workerTime -= MeasureWorkers([&] { Advance(playersOnly, players); });
 			Advance(monstersOnly, unseen);
@@ -225,7 +225,7 @@ int main()
 		const double seenTime = ofSeen(&FrameTimes::total) - ofSeen(&FrameTimes::network) + workerTime;
 		seenRatios.push_back(seenTime / bareTime);
 		unseenRatios.push_back(unseen.total / monsterCount / (seenTime / seenCount));
-		constexpr double toMilliseconds = 1e3 / FramesPerTrial;
+		constexpr double toMilliseconds = 1e3 / framesPerTrial;
 		if (trial % 5 == 0)
 			std::fprintf(stderr,
 						 "ms a frame: %d seen %.2f (physics %.2f, navigation %.2f, entities %.2f, workers %.2f; "

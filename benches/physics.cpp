@@ -24,13 +24,13 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr float Speed = 4.0f;
-constexpr float Density = 0.02f; // characters per square metre: a crowded town
+constexpr float walkingSpeed = 4.0f;
+constexpr float density = 0.02f; // characters per square metre: a crowded town
 
 // The characters' positions and directions, seeded identically for both sides.
 struct Population
 {
-	explicit Population(int count) : size(std::sqrt(static_cast<float>(count) / Density)), random(7)
+	explicit Population(int count) : size(std::sqrt(static_cast<float>(count) / density)), random(7)
 	{
 		for (int i = 0; i < count; ++i)
 		{
@@ -48,7 +48,7 @@ struct Population
 	{
 		for (std::size_t i = 0; i < positions.size(); ++i)
 		{
-			Vector3 next = positions[i] + directions[i] * (Speed * StepTime);
+			Vector3 next = positions[i] + directions[i] * (walkingSpeed * StepTime);
 			if (next.x < 0 || next.z < 0 || next.x > size || next.z > size)
 				directions[i] = -directions[i];
 			else
@@ -99,7 +99,7 @@ struct EngineScene
 		population.Walk();
 		for (std::size_t i = 0; i < bodies.size(); ++i)
 			if (areDynamic)
-				bodies[i]->SetVelocity(population.directions[i] * Speed + Up * bodies[i]->Velocity().y);
+				bodies[i]->SetVelocity(population.directions[i] * walkingSpeed + Up * bodies[i]->Velocity().y);
 			else
 				bodies[i]->SetPosition(population.positions[i]);
 		peer.Frame(StepTime);
@@ -155,7 +155,7 @@ struct BareScene
 		population.Walk();
 		for (std::size_t i = 0; i < bodies.size(); ++i)
 			if (areDynamic)
-				BarePhysics::SetHorizontalVelocity(*bodies[i], population.directions[i] * Speed);
+				BarePhysics::SetHorizontalVelocity(*bodies[i], population.directions[i] * walkingSpeed);
 			else
 				BarePhysics::MoveKinematic(*bodies[i], population.positions[i]);
 		bare.Step();

@@ -14,7 +14,7 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int Players = CrowdedHost::Players;
+constexpr int playerCount = CrowdedHost::Players;
 
 // Median CPU times in seconds, by what the frame contains.
 struct FrameTimes
@@ -48,10 +48,10 @@ FrameTimes MeasureFrames(CrowdedHost &host)
 		}
 		host.newcomer = host.Connect(1);
 		// The newcomer's view of the world may be sent one frame later.
-		const double spawnTime = host.RunUntil(Players + 1);
+		const double spawnTime = host.RunUntil(playerCount + 1);
 		join.push_back(std::max(spawnTime, host.Frame()));
 		manager.Disconnect(manager.Connections().back());
-		host.RunUntil(Players);
+		host.RunUntil(playerCount);
 	}
 	return {Median(plain), Median(autosave), Median(online), Median(join)};
 }
@@ -89,13 +89,13 @@ int main()
 			manager.Server()->Flush();
 			times.push_back(ThreadCpuTime() - before);
 		}
-		if (host.sent.size() != Players)
+		if (host.sent.size() != playerCount)
 			throw std::runtime_error("the line did not reach everybody");
 		std::vector<SentPacket> packets = host.sent;
 		for (std::size_t i = 0; i < packets.size(); ++i)
 			packets[i].link = static_cast<LinkId>(i);
 		chat.push_back(Median(times));
-		bare.push_back(Median(BareEnetFrameTimes(packets, Players)));
+		bare.push_back(Median(BareEnetFrameTimes(packets, playerCount)));
 	}
 
 	BenchReport report;

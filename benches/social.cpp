@@ -33,7 +33,7 @@ using namespace Talvaro;
 namespace
 {
 
-constexpr int Players = CrowdedHost::Players;
+constexpr int playerCount = CrowdedHost::Players;
 
 void FormGroups(LanRpgNetworkManager &manager)
 {
@@ -175,7 +175,7 @@ public:
 	BareTrade()
 	{
 		ENetAddress address{ENET_HOST_ANY, 0};
-		server = enet_host_create(&address, Players, 3, 0, 0);
+		server = enet_host_create(&address, playerCount, 3, 0, 0);
 		address.port = server->address.port;
 		enet_address_set_host_ip(&address, "127.0.0.1");
 		// The two traders connect first, so they are the server's first peers.
@@ -276,7 +276,7 @@ double MeasurePass(CrowdedHost &host, Traders &traders)
 				manager.Server()->Flush();
 			}));
 	}
-	if (host.sent.size() != Players)
+	if (host.sent.size() != playerCount)
 		throw std::runtime_error("the refresh did not reach everybody");
 	return Median(times);
 }
@@ -382,7 +382,7 @@ int main()
 			std::vector<SentPacket> packets = host.sent;
 			for (std::size_t i = 0; i < packets.size(); ++i)
 				packets[i].link = static_cast<LinkId>(i);
-			return Median(BareEnetFrameTimes(packets, Players));
+			return Median(BareEnetFrameTimes(packets, playerCount));
 		},
 		7);
 	BareTrade bare;

@@ -22,7 +22,7 @@ namespace
 {
 
 using FrameTimes = CrowdedWorld::FrameTimes;
-constexpr int FramesPerSecond = CrowdedWorld::FramesPerSecond;
+constexpr int framesPerSecond = CrowdedWorld::FramesPerSecond;
 
 std::size_t Bytes(std::span<const SentPacket> packets)
 {
@@ -171,7 +171,7 @@ void BenchPrefetching(BenchReport &report, CrowdedWorld &world)
 	const auto entitiesTime = [&]
 	{
 		std::vector<double> times;
-		for (int i = 0; i < FramesPerSecond; ++i)
+		for (int i = 0; i < framesPerSecond; ++i)
 		{
 			world.Frame();
 			times.push_back(world.frameTimes.Entities());
@@ -197,7 +197,7 @@ void BenchPrefetching(BenchReport &report, CrowdedWorld &world)
 void BenchFullMap(BenchReport &report)
 {
 	CrowdedWorld world({});
-	for (int i = 0; i < 20 * FramesPerSecond; ++i)
+	for (int i = 0; i < 20 * framesPerSecond; ++i)
 		world.Frame();
 
 	// Every input is counted from one moment in which none is under way to another.
@@ -229,7 +229,7 @@ void BenchFullMap(BenchReport &report)
 	{
 		frame();
 		double time = 0.0, bareTime = 0.0;
-		for (int i = 0; i < 10 * FramesPerSecond; ++i)
+		for (int i = 0; i < 10 * framesPerSecond; ++i)
 		{
 			frame();
 			frames.push_back(world.frameTimes);
@@ -239,7 +239,7 @@ void BenchFullMap(BenchReport &report)
 		}
 		BareBullet bareBullet(world, world.peer->scenes.All<BaseCharacterEntity>());
 		BareDetour bareDetour(world);
-		constexpr int warmUp = FramesPerSecond / 2, bareFrames = 2 * FramesPerSecond; // its crowd fills up first
+		constexpr int warmUp = framesPerSecond / 2, bareFrames = 2 * framesPerSecond; // its crowd fills up first
 		for (int i = -warmUp; i < bareFrames; ++i)
 		{
 			frame();
@@ -252,19 +252,19 @@ void BenchFullMap(BenchReport &report)
 			enet.push_back(network), detour.push_back(paths), bullet.push_back(physics);
 			bareTime += network + paths + physics;
 		}
-		ratios.push_back(time / (10 * FramesPerSecond) / (bareTime / bareFrames));
+		ratios.push_back(time / (10 * framesPerSecond) / (bareTime / bareFrames));
 		walking = bareDetour.Walking();
 	}
 	const double lostBytes = static_cast<double>(inputBytes) - static_cast<double>(drain() - receivedBefore);
 	// Whoever has just respawned is elsewhere until the client hears of it.
-	for (int i = 0; i < FramesPerSecond && world.PlayersInPlace() < world.Players(); ++i)
+	for (int i = 0; i < framesPerSecond && world.PlayersInPlace() < world.Players(); ++i)
 		world.Frame();
 
 	const auto monsters = world.Monsters();
 	const auto unseen = std::ranges::count_if(monsters, [](auto *monster)
 											  { return monster->GetNetworkIdentity().ObserverCount() == 0; });
 	const auto players = static_cast<double>(world.Players()),
-			   seconds = static_cast<double>(frames.size()) / FramesPerSecond;
+			   seconds = static_cast<double>(frames.size()) / framesPerSecond;
 	std::printf("%zu players; %zu monsters, %ld of them unseen and %zu walking; %ld blows, %zu inputs\n",
 				world.Players(), monsters.size(), unseen, walking, world.attacks - attacksBefore, inputCount);
 	PrintParts("main thread", frames);
@@ -298,7 +298,7 @@ void BenchLargestMap(BenchReport &report)
 		world.Admit(players);
 		std::vector<FrameTimes> frames;
 		std::vector<double> totals;
-		for (int i = -FramesPerSecond; i < 4 * FramesPerSecond; ++i)
+		for (int i = -framesPerSecond; i < 4 * framesPerSecond; ++i)
 			if (world.Frame(); i >= 0)
 			{
 				frames.push_back(world.frameTimes);
@@ -323,7 +323,7 @@ int PlayForProfiler(std::size_t players)
 	while (true)
 	{
 		std::vector<FrameTimes> frames;
-		for (int i = 0; i < FramesPerSecond; ++i)
+		for (int i = 0; i < framesPerSecond; ++i)
 		{
 			world.Frame();
 			frames.push_back(world.frameTimes);
@@ -337,10 +337,10 @@ void BenchCrowd(BenchReport &report)
 {
 	constexpr int players = 1000, seconds = 10;
 	CrowdedWorld world({.settledValleys = 1, .playersInEach = players, .monstersInEach = 0});
-	for (int i = 0; i < seconds * FramesPerSecond; ++i) // the rates adapt to the crowd
+	for (int i = 0; i < seconds * framesPerSecond; ++i) // the rates adapt to the crowd
 		world.Frame();
 	double bytes = 0.0;
-	for (int i = 0; i < seconds * FramesPerSecond; ++i)
+	for (int i = 0; i < seconds * framesPerSecond; ++i)
 	{
 		world.Frame();
 		bytes += static_cast<double>(Bytes(world.sent));
@@ -356,7 +356,7 @@ struct LongRun
 	double Frame()
 	{
 		const PeerScope scope(*world.peer);
-		if (frames++ % (10 * 60 * FramesPerSecond / world.Players()) == 0)
+		if (frames++ % (10 * 60 * framesPerSecond / world.Players()) == 0)
 			world.ReplacePlayer(joins++ * 7 % world.Players());
 		world.Frame();
 		return world.frameTimes.total;
@@ -368,7 +368,7 @@ struct LongRun
 
 void BenchLongRun(BenchReport &report, bool isFull)
 {
-	constexpr int tenth = 3 * 60 * FramesPerSecond;
+	constexpr int tenth = 3 * 60 * framesPerSecond;
 	LongRun old(isFull);
 	std::array<std::vector<double>, 10> heaps;
 	for (int i = 0; i < 10 * tenth; ++i)
@@ -392,7 +392,7 @@ void BenchLongRun(BenchReport &report, bool isFull)
 	}
 	// Unpaced frames outrun the transport thread, so the server is behind its clients.
 	old.world.isPaced = true;
-	for (int i = 0; i < FramesPerSecond; ++i)
+	for (int i = 0; i < framesPerSecond; ++i)
 		old.world.Frame();
 	if (old.world.PlayersInPlace() < old.world.Players() * 9 / 10)
 		throw std::runtime_error("the old world has lost its players");
@@ -405,7 +405,7 @@ int PlayWithThreads(const CrowdedWorld::Settings &settings, int seconds)
 {
 	CrowdedWorld world(settings);
 	std::printf("%zu players, %zu monsters\n", world.Players(), world.Monsters().size());
-	const std::size_t framesBetweenJoins = std::max<std::size_t>(24 * FramesPerSecond / world.Players(), 1);
+	const std::size_t framesBetweenJoins = std::max<std::size_t>(24 * framesPerSecond / world.Players(), 1);
 	std::size_t frames = 0, framesWithWorker = 0;
 	for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
 		 std::chrono::steady_clock::now() < end; ++frames)

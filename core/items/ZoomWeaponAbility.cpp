@@ -10,7 +10,7 @@ namespace
 {
 
 // Identifies this ability to SetIsHide.
-constexpr std::uint8_t HideSetter = 1;
+constexpr std::uint8_t hideSetter = 1;
 
 }
 
@@ -87,11 +87,11 @@ void ZoomWeaponAbility::SetZoomVisuals(bool isActive)
 	{
 		shooter->SetActiveCrosshair(false);
 		if (disableRenderersOnZoom)
-			shooter->SetIsHide(HideSetter, true);
+			shooter->SetIsHide(hideSetter, true);
 		return;
 	}
 	shooter->SetActiveCrosshair(!shooter->IsCrosshairHidden());
-	shooter->SetIsHide(HideSetter, false);
+	shooter->SetIsHide(hideSetter, false);
 	shooter->SetViewMode(preActivateViewMode);
 }
 

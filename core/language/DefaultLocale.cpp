@@ -8,7 +8,7 @@ namespace Talvaro::DefaultLocale
 namespace
 {
 
-constexpr Entry Entries[] = {
+constexpr Entry entries[] = {
 	{"ServiceNotAvailable", "Service not available"},
 	{"InvalidItemData", "Invalid item data"},
 	{"NotFoundCharacter", "Character not found"},
@@ -323,7 +323,7 @@ constexpr Entry Entries[] = {
 
 std::span<const Entry> Texts()
 {
-	return Entries;
+	return entries;
 }
 
 std::optional<std::string_view> TryGetText(std::string_view key)
@@ -331,7 +331,7 @@ std::optional<std::string_view> TryGetText(std::string_view key)
 	static const auto index = []
 	{
 		std::unordered_map<std::string_view, std::string_view> texts;
-		for (const Entry &entry : Entries)
+		for (const Entry &entry : entries)
 			texts.emplace(entry.key, entry.text);
 		return texts;
 	}();

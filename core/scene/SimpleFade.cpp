@@ -9,7 +9,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int TopmostSortOrder = 1000;
+constexpr int topmostSortOrder = 1000;
 
 }
 
@@ -23,7 +23,7 @@ void SimpleFade::Describe(ClassInfo<SimpleFade> &c)
 void SimpleFade::OnCreate()
 {
 	if (!GetInParents<Canvas>())
-		Self().Add<Canvas>().order = TopmostSortOrder;
+		Self().Add<Canvas>().order = topmostSortOrder;
 }
 
 void SimpleFade::OnUpdate()

@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float GroundDetectionDistance = 100.0f;
+constexpr float groundDetectionDistance = 100.0f;
 
 }
 
@@ -66,7 +66,7 @@ Vector3 BaseAreaSkill::SnapToGround(Vector3 position)
 	const int ground = game.GetMonsterSpawnGroundDetectionLayerMask() & game.GetItemDropGroundDetectionLayerMask();
 	// A point on the ground itself would be missed by both rays, and snap to a roof above it.
 	const Vector3 raised = position + Up * 0.01f;
-	const Vector3 found = GameplayUtils::FindGround(raised, GroundDetectionDistance, ground);
+	const Vector3 found = GameplayUtils::FindGround(raised, groundDetectionDistance, ground);
 	return found == raised ? position : found;
 }
 }

@@ -23,8 +23,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::string_view TempSuffix = ".new"; // suffix of files being written
-constexpr off_t MaxFileSize = 1 << 30;          // larger files are neither written nor read
+constexpr std::string_view tempSuffix = ".new"; // suffix of files being written
+constexpr off_t maxFileSize = 1 << 30;          // larger files are neither written nor read
 constexpr const char *JournalName = ".commit";  // journal that lists the files of a multi-file write
 
 class FileDescriptor
@@ -72,11 +72,11 @@ public:
 
 	void Add(const std::string &name, std::string_view bytes)
 	{
-		if (bytes.size() > static_cast<std::size_t>(MaxFileSize))
+		if (bytes.size() > static_cast<std::size_t>(maxFileSize))
 			throw std::length_error(name + " is too large");
 		if (open.size() == MaxOpenFiles)
 			Sync();
-		const std::string tempName = name + std::string(TempSuffix);
+		const std::string tempName = name + std::string(tempSuffix);
 		const FileDescriptor &file =
 			open.emplace_back(openat(folder, tempName.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
 		ThrowOnError(static_cast<bool>(file));
@@ -107,7 +107,7 @@ std::optional<std::string> ReadFile(int folder, const std::string &name)
 {
 	const FileDescriptor file(openat(folder, name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
 	struct stat info;
-	if (!file || fstat(file, &info) != 0 || !S_ISREG(info.st_mode) || info.st_size > MaxFileSize)
+	if (!file || fstat(file, &info) != 0 || !S_ISREG(info.st_mode) || info.st_size > maxFileSize)
 		return std::nullopt;
 	std::string bytes(static_cast<std::size_t>(info.st_size), '\0');
 	std::size_t done = 0;
@@ -135,7 +135,7 @@ void ReplayJournal(int folder)
 	{
 		const std::string name = names->substr(begin, end - begin);
 		if (FileStore::IsValidFileName(name))
-			renameat(folder, (name + std::string(TempSuffix)).c_str(), folder, name.c_str());
+			renameat(folder, (name + std::string(tempSuffix)).c_str(), folder, name.c_str());
 	}
 	fsync(folder);
 	unlinkat(folder, JournalName, 0);
@@ -146,7 +146,7 @@ void ReplayJournal(int folder)
 void StageFiles(int folder, const std::vector<std::string> &names,
 				const std::function<std::string_view(std::size_t)> &bytesOf)
 {
-	const std::string commit = JournalName + std::string(TempSuffix);
+	const std::string commit = JournalName + std::string(tempSuffix);
 	try
 	{
 		TempFileBatch files(folder);
@@ -168,7 +168,7 @@ void StageFiles(int folder, const std::vector<std::string> &names,
 		unlinkat(folder, JournalName, 0);
 		unlinkat(folder, commit.c_str(), 0);
 		for (const std::string &name : names)
-			unlinkat(folder, (name + std::string(TempSuffix)).c_str(), 0);
+			unlinkat(folder, (name + std::string(tempSuffix)).c_str(), 0);
 		throw;
 	}
 }
@@ -177,7 +177,7 @@ void StageFiles(int folder, const std::vector<std::string> &names,
 
 bool FileStore::IsValidFileName(std::string_view name)
 {
-	return !name.empty() && name.size() <= 200 && name.front() != '.' && !name.ends_with(TempSuffix) &&
+	return !name.empty() && name.size() <= 200 && name.front() != '.' && !name.ends_with(tempSuffix) &&
 		   std::none_of(name.begin(), name.end(), [](unsigned char c) { return c == '/' || c < ' ' || c == 127; });
 }
 
@@ -200,7 +200,7 @@ void FileStore::Recover()
 	ReplayJournal(descriptor);
 	std::error_code error;
 	for (const auto &entry : std::filesystem::directory_iterator(folder, error))
-		if (const std::string name = entry.path().filename(); name.ends_with(TempSuffix))
+		if (const std::string name = entry.path().filename(); name.ends_with(tempSuffix))
 			unlinkat(descriptor, name.c_str(), 0);
 }
 
@@ -289,7 +289,7 @@ try
 	ReplayJournal(descriptor); // another process may have crashed during a write
 	StageFiles(descriptor, names, bytesOf);
 	for (const std::string &name : names)
-		if (renameat(descriptor, (name + std::string(TempSuffix)).c_str(), descriptor, name.c_str()) != 0)
+		if (renameat(descriptor, (name + std::string(tempSuffix)).c_str(), descriptor, name.c_str()) != 0)
 		{
 			LogError("[FileStore] Can't replace {}: {}", (folder / name).string(), strerror(errno));
 			return false;

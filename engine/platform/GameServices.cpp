@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::string_view ScoreSuffix = ".score"; // each leaderboard is a small file among the cloud files
+constexpr std::string_view scoreSuffix = ".score"; // each leaderboard is a small file among the cloud files
 
 }
 
@@ -90,13 +90,13 @@ Task<bool> GameServices::ReportScore(std::string board, std::int64_t score)
 	co_await NextFrame{};
 	if (StatusFor(ServiceRequest::ReportScore) != ServiceStatus::Success)
 		co_return false;
-	co_return cloud->Write(board + std::string(ScoreSuffix), std::to_string(std::max(score, Score(board))));
+	co_return cloud->Write(board + std::string(scoreSuffix), std::to_string(std::max(score, Score(board))));
 }
 
 std::int64_t GameServices::Score(const std::string &board) const
 {
 	std::int64_t score = 0;
-	ParseNumber(cloud->Read(board + std::string(ScoreSuffix)).value_or("0"), score);
+	ParseNumber(cloud->Read(board + std::string(scoreSuffix)).value_or("0"), score);
 	return score;
 }
 }

@@ -16,7 +16,7 @@ namespace
 {
 
 constexpr const char *FileName = "preferences.json";
-constexpr double SecondsBetweenWrites = 5.0;
+constexpr double secondsBetweenWrites = 5.0;
 
 bool AreEqual(const Json &a, const Json &b)
 {
@@ -40,7 +40,7 @@ Preferences::Preferences(Application &peer) : app(peer), folder(peer.Get<DataFol
 	app.AddFrameCallback(FramePhase::End,
 						 [this]
 						 {
-							 if (isDirty && app.clock.UnscaledTime() - dirtySince >= SecondsBetweenWrites)
+							 if (isDirty && app.clock.UnscaledTime() - dirtySince >= secondsBetweenWrites)
 								 Save();
 						 });
 }

@@ -23,7 +23,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float UntargetedAimDistance = 20.0f; // metres
+constexpr float untargetedAimDistance = 20.0f; // metres
 
 const Shared<CharacterItem> &ItemInHand(ICharacterData &character, bool isLeftHand)
 {
@@ -209,7 +209,7 @@ Vector3 CharacterAttackComponent::GetAttackAimPosition(const DamageInfo &damageI
 		return self.AimPosition();
 	const Vector3 aim = GetDefaultAttackAimPosition(damageInfo, isLeftHand);
 	// A missile starts beside the origin. Aimed just one unit ahead, it would fly sideways or into the ground.
-	return self.GetTargetEntity() ? aim : aim + Self().Forward() * UntargetedAimDistance;
+	return self.GetTargetEntity() ? aim : aim + Self().Forward() * untargetedAimDistance;
 }
 
 // --- Ammunition

@@ -18,7 +18,7 @@ namespace
 {
 
 // How long a remote client waits for its own copy of an attack after the server has confirmed the hit, in seconds.
-constexpr double LateHitWindow = 0.25;
+constexpr double lateHitWindow = 0.25;
 
 const std::vector<Ref<PoolDescriptor>> *SelectHitEffects(const DamageAmounts &damageAmounts, const BaseSkill *skill)
 {
@@ -193,7 +193,7 @@ void DamageableEntity::NetFuncCombatAmount(CombatAmountType type, std::int32_t a
 	if (pendingHitEffects)
 		PlayPendingHitEffects();
 	else if (!IsServer())
-		awaitingHitUntil = App().clock.UnscaledTime() + LateHitWindow;
+		awaitingHitUntil = App().clock.UnscaledTime() + lateHitWindow;
 }
 
 void DamageableEntity::PlayPendingHitEffects()

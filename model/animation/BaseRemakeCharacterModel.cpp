@@ -17,7 +17,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float LongestCatchUp = 0.5f; // the share of an action that it may spend waiting for a late one
+constexpr float longestCatchUp = 0.5f; // the share of an action that it may spend waiting for a late one
 
 // A wait that is not a finite number above 0 is no wait.
 RealSeconds ActionWait(float seconds)
@@ -238,7 +238,7 @@ Routine BaseRemakeCharacterModel::RunAction(ActionAnimation action, float playSp
 				const double start = App().clock.UnscaledTime();
 				co_await RealSeconds{wait};
 				const auto waited = static_cast<float>(App().clock.UnscaledTime() - start);
-				clipTime -= std::min(waited, clipTime * LongestCatchUp);
+				clipTime -= std::min(waited, clipTime * longestCatchUp);
 				speed = action.GetClipLength() / clipTime;
 			}
 			if (playback->IsCurrent() && Backend())
@@ -259,7 +259,7 @@ float BaseRemakeCharacterModel::FastForwardAction(float nextDuration)
 	constexpr float factor = 3.0f, shortestWait = 0.01f;
 	const double now = App().clock.UnscaledTime();
 	const float wait = static_cast<float>(actionEndTime - now) / factor;
-	if (wait < shortestWait || !IsFinite(nextDuration) || wait > nextDuration * LongestCatchUp || !Backend() ||
+	if (wait < shortestWait || !IsFinite(nextDuration) || wait > nextDuration * longestCatchUp || !Backend() ||
 		!backend->SetActionSpeed(actionSpeed * factor))
 		return 0.0f;
 	actionSpeed *= factor;

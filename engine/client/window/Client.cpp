@@ -21,7 +21,7 @@ namespace
 {
 
 // Logical pixels that the UI is designed for. A phone's are fewer, so that a fingertip still hits one target.
-constexpr Vector2 MinSize{1024.0f, 600.0f}, MinPhoneSize{960.0f, 440.0f};
+constexpr Vector2 minDesktopSize{1024.0f, 600.0f}, minPhoneSize{960.0f, 440.0f};
 
 // Looks for the generated sounds next to the executable, then next to the content.
 std::string SoundFolder(const Application &app)
@@ -98,7 +98,7 @@ void Client::UpdateScreenSize()
 	// Large screens often report the standard density, so the height counts too, in quarter steps.
 	const float autoScale = std::max(window->DisplayScale(), std::round(static_cast<float>(height) / 200.0f) / 4.0f);
 	const float wanted = (settings.scale > 0.0f ? settings.scale : autoScale) * playerScale;
-	const Vector2 minSize = app.settings.isMobile ? MinPhoneSize : MinSize;
+	const Vector2 minSize = app.settings.isMobile ? minPhoneSize : minDesktopSize;
 	const float maxScale = std::min(static_cast<float>(width) / minSize.x, static_cast<float>(height) / minSize.y);
 	screen.scale = std::clamp(wanted, 0.5f, std::max(maxScale, 0.5f));
 	screen.width = static_cast<int>(static_cast<float>(width) / screen.scale + 0.01f);

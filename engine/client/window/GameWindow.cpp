@@ -19,7 +19,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int MouseFinger = 1000; // with mobile settings, the left mouse button is a finger
+constexpr int mouseFinger = 1000; // with mobile settings, the left mouse button is a finger
 
 Key ToKey(SDL_Keycode code)
 {
@@ -221,7 +221,7 @@ void GameWindow::Poll()
 			if (app.settings.isMobile)
 			{
 				if (event.motion.state & SDL_BUTTON_LMASK)
-					input.FeedTouch(MouseFinger, TouchPhase::Moved, toScreen(event.motion.x, event.motion.y));
+					input.FeedTouch(mouseFinger, TouchPhase::Moved, toScreen(event.motion.x, event.motion.y));
 				break;
 			}
 			if (!isLocked)
@@ -235,7 +235,7 @@ void GameWindow::Poll()
 			if (app.settings.isMobile)
 			{
 				if (event.button.button == SDL_BUTTON_LEFT)
-					input.FeedTouch(MouseFinger,
+					input.FeedTouch(mouseFinger,
 									event.type == SDL_MOUSEBUTTONDOWN ? TouchPhase::Began : TouchPhase::Ended,
 									toScreen(event.button.x, event.button.y));
 				break;

@@ -15,10 +15,10 @@ namespace
 {
 
 // Fat AABBs: leaves are larger than their colliders by this margin, so small moves don't touch the BVH.
-constexpr float LeafMargin = 0.3f;
+constexpr float leafMargin = 0.3f;
 
 // A leaf that its collider has left also reaches ahead by this many of the last displacements, up to a limit in metres.
-constexpr float LeafLookahead = 4.0f, MaxLeafLookahead = 1.0f;
+constexpr float leafLookahead = 4.0f, maxLeafLookahead = 1.0f;
 
 btDbvtVolume VolumeOf(const Aabb &bounds)
 {
@@ -213,7 +213,7 @@ void ColliderSpace::UpdateState(ColliderState &state)
 
 void ColliderSpace::InsertLeaf(ColliderState &state)
 {
-	state.leafBounds = {state.bounds.min - LeafMargin, state.bounds.max + LeafMargin};
+	state.leafBounds = {state.bounds.min - leafMargin, state.bounds.max + leafMargin};
 	state.leaf = trees[TreeIndex(state)].insert(VolumeOf(state.leafBounds), &state);
 	(state.isTrigger ? triggerLayers : solidLayers) |= MaskOf(state.layer);
 }
@@ -226,9 +226,9 @@ void ColliderSpace::MoveLeaf(ColliderState &state, const Aabb &before)
 		return InsertLeaf(state);
 	}
 	const Vector3 ahead =
-		glm::clamp((state.bounds.min - before.min) * LeafLookahead, -MaxLeafLookahead, MaxLeafLookahead);
-	state.leafBounds = {state.bounds.min - LeafMargin + glm::min(ahead, Zero),
-						state.bounds.max + LeafMargin + glm::max(ahead, Zero)};
+		glm::clamp((state.bounds.min - before.min) * leafLookahead, -maxLeafLookahead, maxLeafLookahead);
+	state.leafBounds = {state.bounds.min - leafMargin + glm::min(ahead, Zero),
+						state.bounds.max + leafMargin + glm::max(ahead, Zero)};
 	btDbvtVolume volume = VolumeOf(state.leafBounds);
 	trees[TreeIndex(state)].update(state.leaf, volume);
 }

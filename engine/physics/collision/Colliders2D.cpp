@@ -15,7 +15,7 @@ namespace
 {
 
 // Box2D can't resolve features smaller than this.
-constexpr float MinFeatureSize = 0.01f;
+constexpr float minFeatureSize = 0.01f;
 
 ColliderSpace &World2DOf(const Collider &collider)
 {
@@ -103,7 +103,7 @@ std::vector<ConvexPiece> DecomposePolygon(std::vector<Vector2> points)
 		if (ear == n) // self-intersecting, or the remainder is degenerate
 			break;
 		const Vector2 a = points[(ear + n - 1) % n], b = points[ear], c = points[(ear + 1) % n];
-		if (Cross(b - a, c - b) > MinFeatureSize * MinFeatureSize)
+		if (Cross(b - a, c - b) > minFeatureSize * minFeatureSize)
 			add({a, b, c});
 		points.erase(points.begin() + static_cast<std::ptrdiff_t>(ear));
 	}
@@ -225,7 +225,7 @@ std::unique_ptr<ColliderState> BoxCollider2D::MakeState() const
 		{
 			const auto &self = static_cast<const BoxCollider2D &>(collider);
 			const Vector2 scale = ScaleOf(collider), center = self.center * scale;
-			const Vector2 halfExtents = glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+			const Vector2 halfExtents = glm::max(glm::abs(self.size * scale) * 0.5f, Vector2(minFeatureSize));
 			shape.pieces = {MakeRectangle(center - halfExtents, center + halfExtents)};
 			return IsValid(center, halfExtents);
 		});
@@ -261,7 +261,7 @@ std::unique_ptr<ColliderState> CircleCollider2D::MakeState() const
 			const auto &self = static_cast<const CircleCollider2D &>(collider);
 			const Vector2 scale = ScaleOf(collider), center = self.center * scale;
 			const float radius =
-				std::max(std::abs(self.radius) * std::max(std::abs(scale.x), std::abs(scale.y)), MinFeatureSize);
+				std::max(std::abs(self.radius) * std::max(std::abs(scale.x), std::abs(scale.y)), minFeatureSize);
 			shape.pieces = {{{ToBox2D(center)}, radius}};
 			return IsValid(center, Vector2(radius));
 		});
@@ -288,11 +288,11 @@ std::unique_ptr<ColliderState> CapsuleCollider2D::MakeState() const
 												 const auto &self = static_cast<const CapsuleCollider2D &>(collider);
 												 const Vector2 scale = ScaleOf(collider), center = self.center * scale;
 												 const Vector2 halfExtents = glm::max(
-													 glm::abs(self.size * scale) * 0.5f, Vector2(MinFeatureSize));
+													 glm::abs(self.size * scale) * 0.5f, Vector2(minFeatureSize));
 												 const float radius = std::min(halfExtents.x, halfExtents.y);
 												 const Vector2 line = halfExtents - radius;
 												 shape.pieces = {{{ToBox2D(center - line)}, radius}};
-												 if (line.x + line.y > MinFeatureSize)
+												 if (line.x + line.y > minFeatureSize)
 													 shape.pieces[0].points.push_back(ToBox2D(center + line));
 												 return IsValid(center, halfExtents);
 											 });
@@ -334,14 +334,14 @@ std::unique_ptr<ColliderState> PolygonCollider2D::MakeState() const
 				const Vector2 scaled = point * scale;
 				if (!IsValid(scaled, scaled))
 					return false;
-				if (outline.empty() || glm::distance(outline.back(), scaled) > MinFeatureSize)
+				if (outline.empty() || glm::distance(outline.back(), scaled) > minFeatureSize)
 					outline.push_back(scaled);
 			}
-			while (outline.size() > 1 && glm::distance(outline.back(), outline.front()) <= MinFeatureSize)
+			while (outline.size() > 1 && glm::distance(outline.back(), outline.front()) <= minFeatureSize)
 				outline.pop_back();
 			if (SignedArea(outline) < 0.0f)
 				std::reverse(outline.begin(), outline.end());
-			if (SignedArea(outline) < MinFeatureSize * MinFeatureSize)
+			if (SignedArea(outline) < minFeatureSize * minFeatureSize)
 				return false; // degenerate: Box2D rejects polygons without area
 			shape.pieces = DecomposePolygon(std::move(outline));
 			return !shape.pieces.empty();
@@ -374,7 +374,7 @@ std::unique_ptr<ColliderState> TileCollider2D::MakeState() const
 											 {
 												 const auto &self = static_cast<const TileCollider2D &>(collider);
 												 const Vector2 size = glm::abs(ScaleOf(collider)) * self.tileSize;
-												 if (!(size.x > MinFeatureSize && size.y > MinFeatureSize) ||
+												 if (!(size.x > minFeatureSize && size.y > minFeatureSize) ||
 													 !IsValid(size, size))
 													 return false;
 												 shape.pieces = MergeTiles(self.rows, size);

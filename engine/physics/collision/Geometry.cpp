@@ -19,13 +19,13 @@ namespace
 
 using glm::dot;
 
-constexpr float FloatInfinity = std::numeric_limits<float>::infinity();
+constexpr float floatInfinity = std::numeric_limits<float>::infinity();
 
 // Shapes that penetrate by less than this count as separated at the start of a sweep.
-constexpr float Tolerance = 1.0e-3f;
+constexpr float tolerance = 1.0e-3f;
 
 // Initial extent of the expanding mesh searches, in metres: small enough to cover few triangles.
-constexpr float InitialSearchSize = 1.0f;
+constexpr float initialSearchSize = 1.0f;
 
 // The shape scaled about its centre.
 WorldShape ScaledBy(const WorldShape &shape, float factor)
@@ -204,7 +204,7 @@ SweepResult SweepCapsule(const WorldShape &moving, Vector3 direction, float leng
 		const Vector3 between = pair.other - pair.one;
 		const float distance = glm::length(between);
 		const float gap = distance - radius;
-		if (iteration == 0 && gap < -Tolerance)
+		if (iteration == 0 && gap < -tolerance)
 			return SweepResult::InitialOverlap;
 		if (distance <= 0.0f) // the core segment touches the other shape: there is no normal
 			return iteration == 0 ? SweepResult::InitialOverlap : SweepResult::Miss;
@@ -259,7 +259,7 @@ public:
 		const float depth = std::min(high + radius, radius - low) / scale;
 		minDepth = std::min(minDepth, depth);
 		if (std::abs(speed) <= 1.0e-6f * scale)
-			return depth > Tolerance;
+			return depth > tolerance;
 		// The distances of entry and exit on this axis.
 		const float first = ((speed > 0.0f ? low - radius : high + radius)) / speed;
 		const float last = ((speed > 0.0f ? high + radius : low - radius)) / speed;
@@ -274,7 +274,7 @@ public:
 
 	SweepResult Result(ShapeHit &contact) const
 	{
-		if (minDepth > Tolerance)
+		if (minDepth > tolerance)
 			return SweepResult::InitialOverlap;
 		if (normal == Zero)
 			return SweepResult::Miss; // touching, but separating or sliding
@@ -289,7 +289,7 @@ private:
 	const WorldShape &box;
 	const Axes &axes;
 	Vector3 direction;
-	float from = -2.0f * Tolerance; // initial contact counts as a hit
+	float from = -2.0f * tolerance; // initial contact counts as a hit
 	float to;
 	Vector3 normal = Zero;
 };
@@ -349,7 +349,7 @@ std::optional<Vector3> ClipToBox(const Triangle &t, const WorldShape &box)
 	for (int plane = 0; plane < 6; ++plane)
 	{
 		const auto outside = [&](Vector3 point)
-		{ return (plane % 2 ? point[plane / 2] : -point[plane / 2]) - box.halfExtents[plane / 2] - 2.0f * Tolerance; };
+		{ return (plane % 2 ? point[plane / 2] : -point[plane / 2]) - box.halfExtents[plane / 2] - 2.0f * tolerance; };
 		std::size_t kept = 0;
 		for (std::size_t i = 0; i < count && kept + 2 <= clipped.size(); ++i)
 		{
@@ -387,7 +387,7 @@ std::array<Triangle, 12> TrianglesOf(const WorldShape &box)
 // for face contacts; other contacts are found by clipping the target's surface.
 template <class F> Vector3 ContactPoint(const WorldShape &moved, Vector3 nearest, F &&getSurface)
 {
-	if (glm::length(ClosestToBox(nearest, nearest, moved).other - nearest) > 2.0f * Tolerance)
+	if (glm::length(ClosestToBox(nearest, nearest, moved).other - nearest) > 2.0f * tolerance)
 		for (const Triangle &t : getSurface())
 			if (const std::optional<Vector3> point = ClipToBox(t, moved))
 				return *point;
@@ -448,7 +448,7 @@ std::optional<ShapeHit> RaycastCapsule(const WorldShape &shape, Vector3 origin, 
 	if (dot(inside, inside) < shape.radius * shape.radius)
 		return std::nullopt;
 
-	float distance = FloatInfinity;
+	float distance = floatInfinity;
 	const auto consider = [&](std::optional<float> candidate)
 	{
 		if (candidate && *candidate >= 0.0f)
@@ -474,7 +474,7 @@ std::optional<ShapeHit> RaycastCapsule(const WorldShape &shape, Vector3 origin, 
 				consider(t);
 		}
 	}
-	if (skipped + distance > length || distance == FloatInfinity)
+	if (skipped + distance > length || distance == floatInfinity)
 		return std::nullopt;
 	ShapeHit contact;
 	contact.distance = skipped + distance;
@@ -487,7 +487,7 @@ std::optional<ShapeHit> RaycastBox(const WorldShape &shape, Vector3 origin, Vect
 {
 	const Quaternion inverse = glm::conjugate(shape.rotation);
 	const Vector3 from = inverse * (origin - shape.center), ray = inverse * direction;
-	float enter = -FloatInfinity, leave = length;
+	float enter = -floatInfinity, leave = length;
 	int side = 0;
 	for (int i = 0; i < 3; ++i)
 	{
@@ -597,8 +597,8 @@ SweepResult Sweep(const WorldShape &moving, Vector3 direction, float length, con
 	if (target.kind == WorldShape::Kind::Mesh)
 	{
 		Aabb path = ComputeAabb(moving);
-		path.min = glm::min(path.min, path.min + direction * length) - Tolerance;
-		path.max = glm::max(path.max, path.max + direction * length) + Tolerance;
+		path.min = glm::min(path.min, path.min + direction * length) - tolerance;
+		path.max = glm::max(path.max, path.max + direction * length) + tolerance;
 		SweepResult result = SweepResult::Miss;
 		Triangle hit;
 		VisitTriangles(target, path,
@@ -692,7 +692,7 @@ bool Overlap(const WorldShape &one, const WorldShape &other)
 		// hit is enough.
 		bool found = false;
 		const Vector3 size = ComputeAabb(one).Size();
-		for (float factor = std::min(1.0f, InitialSearchSize / std::max({size.x, size.y, size.z})); !found;
+		for (float factor = std::min(1.0f, initialSearchSize / std::max({size.x, size.y, size.z})); !found;
 			 factor *= 4.0f)
 		{
 			const WorldShape core = ScaledBy(one, std::min(factor, 1.0f));
@@ -738,7 +738,7 @@ std::optional<Vector3> ClosestPoint(const WorldShape &shape, Vector3 point, floa
 	}
 	// Expand the search radius in stages, so that distant triangles are usually never visited.
 	std::optional<Vector3> best;
-	for (float near = std::min(maxDistance, InitialSearchSize); !best; near *= 4.0f)
+	for (float near = std::min(maxDistance, initialSearchSize); !best; near *= 4.0f)
 	{
 		near = std::min(near, maxDistance);
 		float bestDistanceSquared = near * near;

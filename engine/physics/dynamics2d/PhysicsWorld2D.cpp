@@ -13,7 +13,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float MaxRayLength = 4.0f * MaxPosition;
+constexpr float maxRayLength = 4.0f * MaxPosition;
 
 Vector3 ToVector3(const b2Vec2 &value)
 {
@@ -123,7 +123,7 @@ int PhysicsWorld2D::RaycastAll(Vector2 origin, Vector2 direction, std::span<Quer
 							   LayerMask layers, Triggers triggers)
 {
 	const std::optional<RaySegment> ray =
-		MakeRaySegment(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, MaxRayLength));
+		MakeRaySegment(Vector3(origin, 0.0f), Vector3(direction, 0.0f), std::min(length, maxRayLength));
 	if (!ray)
 		return 0;
 	impl->Update(layers);

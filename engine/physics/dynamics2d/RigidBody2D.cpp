@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float MaxForce = 1.0e9f;
+constexpr float maxForce = 1.0e9f;
 
 bool Validate(const RigidBody2D &body, Vector2 value, float limit, const char *what)
 {
@@ -51,7 +51,7 @@ void RigidBody2D::OnDisable()
 
 void RigidBody2D::SetMass(float value)
 {
-	if (value == mass || !Validate(*this, {value, 0.0f}, MaxForce, "mass"))
+	if (value == mass || !Validate(*this, {value, 0.0f}, maxForce, "mass"))
 		return;
 	mass = std::max(value, 1.0e-3f);
 	if (state)
@@ -89,7 +89,7 @@ void RigidBody2D::SetFrozen(Freeze value)
 
 void RigidBody2D::SetDrag(float value)
 {
-	if (Validate(*this, {value, 0.0f}, MaxForce, "drag"))
+	if (Validate(*this, {value, 0.0f}, maxForce, "drag"))
 		drag = value;
 }
 
@@ -133,13 +133,13 @@ void RigidBody2D::SetAngularVelocity(float value)
 
 void RigidBody2D::AddImpulse(Vector2 impulse)
 {
-	if (Validate(*this, impulse, MaxForce, "impulse"))
+	if (Validate(*this, impulse, maxForce, "impulse"))
 		AddVelocity(impulse / mass);
 }
 
 void RigidBody2D::AddForce(Vector2 force)
 {
-	if (!Validate(*this, force, MaxForce, "force"))
+	if (!Validate(*this, force, maxForce, "force"))
 		return;
 	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 		solverBody->ApplyForceToCenter({force.x, force.y}, true);
@@ -147,7 +147,7 @@ void RigidBody2D::AddForce(Vector2 force)
 
 void RigidBody2D::AddTorque(float torque)
 {
-	if (!Validate(*this, {torque, 0.0f}, MaxForce, "torque"))
+	if (!Validate(*this, {torque, 0.0f}, maxForce, "torque"))
 		return;
 	if (b2Body *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 		solverBody->ApplyTorque(torque, true);

@@ -21,18 +21,18 @@ namespace Talvaro
 namespace
 {
 
-constexpr auto StepTime = static_cast<float>(Clock::PhysicsStep);
-const float Friction = 0.6f; // combined, for a pair of colliders
+constexpr auto stepTime = static_cast<float>(Clock::PhysicsStep);
+const float pairFriction = 0.6f; // combined, for a pair of colliders
 
 // Proxy bodies are created within this margin of a dynamic body's swept AABB.
-constexpr float ProxyMargin = 1.0f;
-constexpr std::uint32_t ProxyLifetimeSteps = 100;
+constexpr float proxyMargin = 1.0f;
+constexpr std::uint32_t proxyLifetimeSteps = 100;
 
 // A kinematic collider that moves this far in one step was teleported and pushes nothing.
-constexpr float TeleportDistance = 1.0f;
+constexpr float teleportDistance = 1.0f;
 
 // Shapes that penetrate by less than this don't count as overlapping.
-constexpr float Tolerance = 1.0e-3f;
+constexpr float tolerance = 1.0e-3f;
 
 float AngleOf(const Quaternion &rotation)
 {
@@ -80,11 +80,11 @@ bool OverlapPieces(const ConvexPiece &one, const ConvexPiece &other)
 		{
 			b2Vec2 inwards = middle - point;
 			inwards.Normalize();
-			point += Tolerance * inwards;
+			point += tolerance * inwards;
 		}
 	}
 	b2DistanceInput input;
-	input.proxyA.Set(smaller, count, std::max(0.0f, one.radius - Tolerance));
+	input.proxyA.Set(smaller, count, std::max(0.0f, one.radius - tolerance));
 	input.proxyB.Set(other.points.data(), static_cast<int32>(other.points.size()), other.radius);
 	input.transformA.SetIdentity();
 	input.transformB.SetIdentity();
@@ -152,7 +152,7 @@ bool ColliderState2D::Overlaps(const ColliderState &value) const
 void ColliderState2D::AddFixtures(b2Body &body, const b2Transform &local)
 {
 	b2FixtureDef fixture;
-	fixture.friction = Friction; // Box2D combines frictions by their geometric mean
+	fixture.friction = pairFriction; // Box2D combines frictions by their geometric mean
 	fixture.density = 0.0f;      // the mass is set on the body
 	fixture.userData.pointer = reinterpret_cast<std::uintptr_t>(this);
 	const auto add = [&](const b2Shape &part)
@@ -293,9 +293,9 @@ void PhysicsWorld2D::Impl::UpdateProxyBody(ColliderState2D &state)
 		// Give it the velocity that covers its displacement in this step, so that it pushes dynamic bodies.
 		const b2Vec2 from = state.proxyBody->GetPosition(), displacement = state.pose.p - from;
 		const bool isMoving = !isNew && displacement.LengthSquared() > 0.0f &&
-							  displacement.LengthSquared() < TeleportDistance * TeleportDistance;
+							  displacement.LengthSquared() < teleportDistance * teleportDistance;
 		state.proxyBody->SetTransform(isMoving ? from : state.pose.p, state.pose.q.GetAngle());
-		state.proxyBody->SetLinearVelocity(isMoving ? (1.0f / StepTime) * displacement : b2Vec2(0, 0));
+		state.proxyBody->SetLinearVelocity(isMoving ? (1.0f / stepTime) * displacement : b2Vec2(0, 0));
 	}
 	else if (state.movedAt > state.updatedAt)
 		state.proxyBody->SetTransform(state.pose.p, state.pose.q.GetAngle());
@@ -308,14 +308,14 @@ void PhysicsWorld2D::Impl::UpdateProxyBodies()
 	{
 		if (!state->solverBody)
 			continue;
-		const b2Vec2 displacement = StepTime * state->solverBody->GetLinearVelocity();
+		const b2Vec2 displacement = stepTime * state->solverBody->GetLinearVelocity();
 		for (const ColliderState2D *part : state->colliders)
 		{
 			if (part->isTrigger)
 				continue;
 			Aabb bounds = part->bounds;
-			bounds.min = glm::min(bounds.min, bounds.min + Vector3(displacement.x, displacement.y, 0)) - ProxyMargin;
-			bounds.max = glm::max(bounds.max, bounds.max + Vector3(displacement.x, displacement.y, 0)) + ProxyMargin;
+			bounds.min = glm::min(bounds.min, bounds.min + Vector3(displacement.x, displacement.y, 0)) - proxyMargin;
+			bounds.max = glm::max(bounds.max, bounds.max + Vector3(displacement.x, displacement.y, 0)) + proxyMargin;
 			QueryAabb(bounds, CollisionMask(part->layer), true, false,
 					  [&](ColliderState &other)
 					  {
@@ -326,7 +326,7 @@ void PhysicsWorld2D::Impl::UpdateProxyBodies()
 		}
 	}
 	for (std::size_t i = proxied.size(); i > 0; --i)
-		if (ColliderState2D &state = *proxied[i - 1]; state.updatedAt + ProxyLifetimeSteps < step)
+		if (ColliderState2D &state = *proxied[i - 1]; state.updatedAt + proxyLifetimeSteps < step)
 			DestroyProxyBody(state);
 }
 
@@ -600,14 +600,14 @@ void PhysicsWorld2D::Impl::Step()
 			if (!solverBody.IsAwake() || solverBody.GetType() != b2_dynamicBody)
 				continue;
 			if (state->body.Drag() != 0.0f)
-				solverBody.SetLinearVelocity(std::clamp(1.0f - state->body.Drag() * StepTime, 0.0f, 1.0f) *
+				solverBody.SetLinearVelocity(std::clamp(1.0f - state->body.Drag() * stepTime, 0.0f, 1.0f) *
 											 solverBody.GetLinearVelocity());
 			if (state->body.AngularDrag() != 0.0f)
-				solverBody.SetAngularVelocity(std::clamp(1.0f - state->body.AngularDrag() * StepTime, 0.0f, 1.0f) *
+				solverBody.SetAngularVelocity(std::clamp(1.0f - state->body.AngularDrag() * stepTime, 0.0f, 1.0f) *
 											  solverBody.GetAngularVelocity());
 		}
 		UpdateProxyBodies();
-		world.Step(StepTime, 8, 3);
+		world.Step(stepTime, 8, 3);
 		for (BodyState2D *state : bodies)
 			if (state->solverBody && state->solverBody->IsAwake() && state->solverBody->GetType() == b2_dynamicBody)
 				state->SyncToObject();

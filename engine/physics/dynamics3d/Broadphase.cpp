@@ -12,7 +12,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int DeletedGroup = 0; // filter group of a proxy that awaits deletion
+constexpr int deletedGroup = 0; // filter group of a proxy that awaits deletion
 
 }
 
@@ -28,7 +28,7 @@ std::unique_ptr<btBroadphaseProxy> Broadphase::MakeProxy(btCollisionObject &obje
 
 void Broadphase::DeferDelete(std::unique_ptr<ProxyBody> proxyBody)
 {
-	proxyBody->proxy->m_collisionFilterGroup = DeletedGroup;
+	proxyBody->proxy->m_collisionFilterGroup = deletedGroup;
 	pendingDeletes.push_back(std::move(proxyBody));
 }
 
@@ -38,7 +38,7 @@ void Broadphase::RemoveStalePairs(btDispatcher *dispatcher)
 	for (int i = all.size() - 1; i >= 0; --i) // backwards, because removal swaps with the last pair
 	{
 		btBroadphaseProxy *a = all[i].m_pProxy0, *b = all[i].m_pProxy1;
-		if (a->m_collisionFilterGroup == DeletedGroup || b->m_collisionFilterGroup == DeletedGroup ||
+		if (a->m_collisionFilterGroup == deletedGroup || b->m_collisionFilterGroup == deletedGroup ||
 			!TestAabbAgainstAabb2(a->m_aabbMin, a->m_aabbMax, b->m_aabbMin, b->m_aabbMax))
 			pairs.removeOverlappingPair(a, b, dispatcher);
 	}

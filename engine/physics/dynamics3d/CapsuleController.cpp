@@ -17,8 +17,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float SkinWidth = 0.01f;    // kept to all surfaces, so that the next sweep doesn't start in penetration
-constexpr int MaxSlideIterations = 4; // per move
+constexpr float skinWidth = 0.01f;    // kept to all surfaces, so that the next sweep doesn't start in penetration
+constexpr int maxSlideIterations = 4; // per move
 
 // The controller's capsule during one move. The collider follows at the end.
 class MovingCapsule
@@ -40,14 +40,14 @@ public:
 	std::optional<ShapeHit> Advance(Vector3 delta)
 	{
 		const std::optional<ShapeHit> hit = FirstHit(delta);
-		Shift(hit ? Normalized(delta) * std::max(0.0f, hit->distance - SkinWidth) : delta);
+		Shift(hit ? Normalized(delta) * std::max(0.0f, hit->distance - skinWidth) : delta);
 		return hit;
 	}
 
 	// Collide and slide.
 	void Slide(Vector3 delta)
 	{
-		for (int iteration = 0; iteration < MaxSlideIterations && glm::dot(delta, delta) > 1.0e-8f; ++iteration)
+		for (int iteration = 0; iteration < maxSlideIterations && glm::dot(delta, delta) > 1.0e-8f; ++iteration)
 		{
 			const Vector3 before = Position();
 			const std::optional<ShapeHit> hit = Advance(delta);
@@ -82,7 +82,7 @@ private:
 		const Vector3 direction = delta / length;
 		const Aabb bounds = ComputeAabb(shape);
 		std::optional<ShapeHit> best;
-		float maxDistance = length + SkinWidth;
+		float maxDistance = length + skinWidth;
 		PhysicsWorld::Impl &space = world.GetImpl();
 		space.QueryRay(
 			bounds.Center(), direction, maxDistance, bounds.Size() * 0.5f, space.CollisionMask(own.layer), false,
@@ -143,7 +143,7 @@ Vector3 CapsuleController::Move(Vector3 distance)
 	{
 		const Vector3 high = capsule.Position();
 		const float fall = distance.y - risen;
-		const std::optional<ShapeHit> ground = capsule.Advance(Up * std::min(fall - stepHeight, -2.0f * SkinWidth));
+		const std::optional<ShapeHit> ground = capsule.Advance(Up * std::min(fall - stepHeight, -2.0f * skinWidth));
 		isGrounded = ground && capsule.CanStandOn(*ground);
 		if (!ground && canStep) // walked off a ledge: don't snap down, fall by the requested distance only
 		{

@@ -15,7 +15,7 @@ namespace
 {
 
 // Rays are clamped to the extent of the world.
-constexpr float MaxRayLength = 4.0f * MaxPosition;
+constexpr float maxRayLength = 4.0f * MaxPosition;
 
 // The broadphase of a sweep: a ray query against AABBs expanded by the shape's half extents.
 template <class F>
@@ -31,7 +31,7 @@ std::optional<QueryHit> SweepNearest(PhysicsWorld::Impl &space, const WorldShape
 									 float length, LayerMask layers, Triggers triggers)
 {
 	const std::optional<RaySegment> ray =
-		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, maxRayLength));
 	if (!ray)
 		return std::nullopt;
 	space.Update(layers);
@@ -58,7 +58,7 @@ int SweepAll(PhysicsWorld::Impl &space, const WorldShape &moving, Vector3 direct
 			 float length, LayerMask layers, Triggers triggers)
 {
 	const std::optional<RaySegment> ray =
-		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, MaxRayLength));
+		MakeRaySegment(ComputeAabb(moving).Center(), direction, std::min(length, maxRayLength));
 	if (!ray)
 		return 0;
 	space.Update(layers);
@@ -92,7 +92,7 @@ PhysicsWorld::~PhysicsWorld() = default;
 std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction, float length, LayerMask layers,
 											  Triggers triggers)
 {
-	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
+	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, maxRayLength));
 	if (!ray)
 		return std::nullopt;
 	impl->Update(layers);
@@ -120,7 +120,7 @@ std::optional<QueryHit> PhysicsWorld::Raycast(Vector3 origin, Vector3 direction,
 int PhysicsWorld::RaycastAll(Vector3 origin, Vector3 direction, std::span<QueryHit> hits, float length,
 							 LayerMask layers, Triggers triggers)
 {
-	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, MaxRayLength));
+	const std::optional<RaySegment> ray = MakeRaySegment(origin, direction, std::min(length, maxRayLength));
 	if (!ray)
 		return 0;
 	impl->Update(layers);

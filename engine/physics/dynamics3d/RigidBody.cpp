@@ -23,7 +23,7 @@ bool Validate(const RigidBody &body, Vector3 value, float limit, const char *wha
 	return false;
 }
 
-constexpr float MaxForce = 1.0e9f;
+constexpr float maxForce = 1.0e9f;
 
 }
 
@@ -50,7 +50,7 @@ void RigidBody::OnDisable()
 
 void RigidBody::SetMass(float value)
 {
-	if (value == mass || !Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "mass"))
+	if (value == mass || !Validate(*this, {value, 0.0f, 0.0f}, maxForce, "mass"))
 		return;
 	mass = std::max(value, 1.0e-3f);
 	if (state)
@@ -101,7 +101,7 @@ void RigidBody::SetIgnoredLayers(LayerMask value)
 
 void RigidBody::SetDrag(float value)
 {
-	if (Validate(*this, {value, 0.0f, 0.0f}, MaxForce, "drag"))
+	if (Validate(*this, {value, 0.0f, 0.0f}, maxForce, "drag"))
 		drag = value;
 }
 
@@ -152,13 +152,13 @@ void RigidBody::SetAngularVelocity(Vector3 value)
 
 void RigidBody::AddImpulse(Vector3 impulse)
 {
-	if (Validate(*this, impulse, MaxForce, "impulse"))
+	if (Validate(*this, impulse, maxForce, "impulse"))
 		AddVelocity(impulse / mass);
 }
 
 void RigidBody::AddForce(Vector3 force)
 {
-	if (!Validate(*this, force, MaxForce, "force"))
+	if (!Validate(*this, force, maxForce, "force"))
 		return;
 	if (btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 	{
@@ -169,7 +169,7 @@ void RigidBody::AddForce(Vector3 force)
 
 void RigidBody::AddTorque(Vector3 torque)
 {
-	if (!Validate(*this, torque, MaxForce, "torque"))
+	if (!Validate(*this, torque, maxForce, "torque"))
 		return;
 	if (btRigidBody *solverBody = state ? state->world.GetSolverBody(*this) : nullptr)
 	{

@@ -31,18 +31,18 @@ namespace Talvaro
 namespace
 {
 
-constexpr auto StepTime = static_cast<float>(Clock::PhysicsStep);
+constexpr auto stepTime = static_cast<float>(Clock::PhysicsStep);
 
 // Bullet multiplies the two frictions, giving 0.6: enough to rest on a slope of 30 degrees.
-const float Friction = std::sqrt(0.6f);
+const float friction = std::sqrt(0.6f);
 
 // A body that stays below these speeds for half a second goes to sleep.
-constexpr float SleepLinearSpeed = 0.05f;  // units per second
-constexpr float SleepAngularSpeed = 0.08f; // radians per second
-constexpr float SleepTimerBoost = 3.0f;    // added to Bullet's sleep timer, which otherwise takes two seconds
+constexpr float sleepLinearSpeed = 0.05f;  // units per second
+constexpr float sleepAngularSpeed = 0.08f; // radians per second
+constexpr float sleepTimerBoost = 3.0f;    // added to Bullet's sleep timer, which otherwise takes two seconds
 
 // A kinematic collider that moves this far in one step was teleported and pushes nothing.
-constexpr float TeleportDistance = 1.0f;
+constexpr float teleportDistance = 1.0f;
 
 btQuaternion ToBullet(const Quaternion &value)
 {
@@ -316,7 +316,7 @@ btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 		created.shape->setUserPointer(&state);
 		created.object = std::make_unique<btRigidBody>(0.0f, nullptr, created.shape.get());
 		created.object->setUserPointer(&state);
-		created.object->setFriction(Friction);
+		created.object->setFriction(friction);
 		created.proxy = broadphase->MakeProxy(*created.object, MaskOf(state.layer), CollisionMask(state.layer));
 		created.object->setBroadphaseHandle(created.proxy.get());
 		int flags = created.object->getCollisionFlags();
@@ -331,10 +331,10 @@ btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 	ProxyBody &proxyBody = *state.proxyBody;
 	const Vector3 displacement = position - proxyBody.position;
 	const bool isMoving = displacement != Zero && proxyBody.updatedAt + 1 == step &&
-						  glm::dot(displacement, displacement) < TeleportDistance * TeleportDistance;
+						  glm::dot(displacement, displacement) < teleportDistance * teleportDistance;
 	if (state.body)
 	{
-		proxyBody.object->setLinearVelocity(Detail::ToBullet(isMoving ? displacement / StepTime : Zero));
+		proxyBody.object->setLinearVelocity(Detail::ToBullet(isMoving ? displacement / stepTime : Zero));
 		proxyBody.object->forceActivationState(isMoving ? ACTIVE_TAG : ISLAND_SLEEPING);
 	}
 	if (isNew || state.movedAt > proxyBody.updatedAt)
@@ -558,8 +558,8 @@ void PhysicsWorld::Impl::CreateSolverBody(BodyState &state)
 	state.shapes.clear();
 	state.shapes.push_back(std::make_unique<btSphereShape>(0.1f));
 	btRigidBody::btRigidBodyConstructionInfo info(1.0f, nullptr, state.shapes.back().get());
-	info.m_linearSleepingThreshold = SleepLinearSpeed;
-	info.m_angularSleepingThreshold = SleepAngularSpeed;
+	info.m_linearSleepingThreshold = sleepLinearSpeed;
+	info.m_angularSleepingThreshold = sleepAngularSpeed;
 	state.solverBody = std::make_unique<btRigidBody>(info);
 	state.solverBody->setUserPointer(&state);
 	state.solverBody->setUserIndex(1); // marks a dynamic body; proxy bodies keep -1
@@ -666,7 +666,7 @@ void PhysicsWorld::Impl::ApplySettings(BodyState &state)
 	if (angularFactor == 0.0f)
 		solverBody.setAngularVelocity({0, 0, 0});
 	solverBody.updateInertiaTensor();
-	solverBody.setFriction(body.HasFriction() ? Friction : 0.0f);
+	solverBody.setFriction(body.HasFriction() ? friction : 0.0f);
 	solverBody.setGravity(body.HasGravity() ? Detail::ToBullet(gravity) : btVector3(0, 0, 0));
 }
 
@@ -743,14 +743,14 @@ void PhysicsWorld::Impl::Step()
 			btRigidBody &solverBody = *state->solverBody;
 			if (body.Drag() != 0.0f)
 				solverBody.setLinearVelocity(solverBody.getLinearVelocity() *
-											 std::clamp(1.0f - body.Drag() * StepTime, 0.0f, 1.0f));
+											 std::clamp(1.0f - body.Drag() * stepTime, 0.0f, 1.0f));
 			if (body.AngularDrag() != 0.0f)
 				solverBody.setAngularVelocity(solverBody.getAngularVelocity() *
-											  std::clamp(1.0f - body.AngularDrag() * StepTime, 0.0f, 1.0f));
+											  std::clamp(1.0f - body.AngularDrag() * stepTime, 0.0f, 1.0f));
 			if (solverBody.getDeactivationTime() > 0.0f)
-				solverBody.setDeactivationTime(solverBody.getDeactivationTime() + SleepTimerBoost * StepTime);
+				solverBody.setDeactivationTime(solverBody.getDeactivationTime() + sleepTimerBoost * stepTime);
 		}
-		dynamics->stepSimulation(StepTime, 0);
+		dynamics->stepSimulation(stepTime, 0);
 		for (BodyState *state : dynamicBodies)
 			if (state->solverBody)
 			{

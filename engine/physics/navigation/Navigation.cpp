@@ -21,10 +21,10 @@ namespace Talvaro
 namespace
 {
 
-constexpr int MaxPathPolygons = 4096; // polygons
-constexpr int MaxPathCorners = 2048;
-constexpr float MaxHeightError = 3.0f; // between the navmesh and the collision geometry
-constexpr float WadingDepth = 0.8f;    // water that is deeper is for swimmers
+constexpr int maxPathPolygons = 4096; // polygons
+constexpr int maxPathCorners = 2048;
+constexpr float maxHeightError = 3.0f; // between the navmesh and the collision geometry
+constexpr float wadingDepth = 0.8f;    // water that is deeper is for swimmers
 }
 
 void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
@@ -143,7 +143,7 @@ NavMeshInput Navigation::Impl::CollectInput(std::span<SceneObject *const> roots)
 		if (shape && isWater)
 		{
 			ground.deepWater.push_back(ComputeAabb(shape->shape));
-			ground.deepWater.back().max.y -= WadingDepth;
+			ground.deepWater.back().max.y -= wadingDepth;
 		}
 		else if (shape)
 			ground.shapes.push_back(shape->shape);
@@ -225,7 +225,7 @@ dtPolyRef Navigation::Impl::FindPolygon(Vector3 point, float maxDistance, Vector
 {
 	if (!mesh || !IsWithin(point, MaxPosition) || !(maxDistance >= 0.0f))
 		return 0;
-	const Vector3 halfExtents(maxDistance + 0.01f, maxDistance + MaxHeightError, maxDistance + 0.01f);
+	const Vector3 halfExtents(maxDistance + 0.01f, maxDistance + maxHeightError, maxDistance + 0.01f);
 	dtPolyRef polygon = 0;
 	mesh->Query().findNearestPoly(&point.x, &halfExtents.x, &filter, &polygon, &nearest.x);
 	return polygon;
@@ -236,7 +236,7 @@ Vector3 Navigation::Impl::ProjectToGround(Vector3 point, Vector3 *normal) const
 	// Pick the highest static surface within step height; lower ones are covered, like the ground under stairs. If
 	// there is none, pick the lowest surface above. Rigid bodies are ignored.
 	const PhysicsWorld::Impl &space = app.Get<PhysicsWorld>().GetImpl();
-	const Aabb column{point - Up * MaxHeightError, point + Up * MaxHeightError};
+	const Aabb column{point - Up * maxHeightError, point + Up * maxHeightError};
 	const float reach = point.y + (mesh ? mesh->Settings().maxStep : 0.0f) + 0.1f;
 	Vector3 ground = point;
 	bool isFound = false;
@@ -259,7 +259,7 @@ Vector3 Navigation::Impl::ProjectToGround(Vector3 point, Vector3 *normal) const
 			const WorldShape &shape = static_cast<ColliderState3D &>(state).shape;
 			if (shape.kind != WorldShape::Kind::Mesh)
 			{
-				if (const auto hit = RaycastShape(shape, state.bounds, column.max, -Up, 2.0f * MaxHeightError))
+				if (const auto hit = RaycastShape(shape, state.bounds, column.max, -Up, 2.0f * maxHeightError))
 					consider(hit->point.y, hit->normal);
 				return;
 			}
@@ -301,9 +301,9 @@ void Navigation::Impl::FindPolygonPath(dtPolyRef from, Vector3 start, Vector3 go
 
 	const dtNavMeshQuery &query = mesh->Query();
 	int count = 0;
-	std::array<dtPolyRef, MaxPathPolygons> polygons; // not a vector, which would clear them all for every path
+	std::array<dtPolyRef, maxPathPolygons> polygons; // not a vector, which would clear them all for every path
 	const dtStatus status =
-		query.findPath(from, last, &start.x, &found.end.x, &filter, polygons.data(), &count, MaxPathPolygons);
+		query.findPath(from, last, &start.x, &found.end.x, &filter, polygons.data(), &count, maxPathPolygons);
 	found.polygons.assign(polygons.begin(), polygons.begin() + count);
 	if (count == 0)
 		return;
@@ -366,11 +366,11 @@ PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &
 	impl->FindPolygonPath(first, start, to, path, filter);
 	if (path.status == PathStatus::None)
 		return path.status;
-	corners.resize(MaxPathCorners);
+	corners.resize(maxPathCorners);
 	int count = 0;
 	impl->mesh->Query().findStraightPath(&start.x, &path.end.x, path.polygons.data(),
 										 static_cast<int>(path.polygons.size()), &corners[0].x, nullptr, nullptr,
-										 &count, MaxPathCorners);
+										 &count, maxPathCorners);
 	corners.resize(static_cast<std::size_t>(count));
 	impl->app.Get<PhysicsWorld>().GetImpl().Update();
 	for (Vector3 &corner : corners)

@@ -17,20 +17,20 @@ namespace Talvaro
 namespace
 {
 
-constexpr int InitialCrowdCapacity = 256;
-constexpr float CrowdRadius = 1.0f;              // the dtCrowd finds neighbours in a grid of three times this
-constexpr int NodesPerFrame = 8000;              // A* node budget: about two milliseconds
-constexpr std::size_t MaxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
-constexpr unsigned char DryGroundFilter = 1;     // index in the crowd
-constexpr float MaxCrowdStep = 0.1f;             // seconds per crowd update
-constexpr std::size_t LargeCrowd = 128;          // moving agents, from which on a worker updates them
-constexpr float ArrivalDistance = 0.1f;          // from the destination
-constexpr float MaxStallTime = 1.0f;             // seconds without progress near a crowded destination
+constexpr int initialCrowdCapacity = 256;
+constexpr float crowdRadius = 1.0f;              // the dtCrowd finds neighbours in a grid of three times this
+constexpr int nodesPerFrame = 8000;              // A* node budget: about two milliseconds
+constexpr std::size_t maxCorridorPolygons = 255; // polygons in a crowd agent's path corridor
+constexpr unsigned char dryGroundFilter = 1;     // index in the crowd
+constexpr float maxCrowdStep = 0.1f;             // seconds per crowd update
+constexpr std::size_t largeCrowd = 128;          // moving agents, from which on a worker updates them
+constexpr float arrivalDistance = 0.1f;          // from the destination
+constexpr float maxStallTime = 1.0f;             // seconds without progress near a crowded destination
 
-constexpr float CellSize = 4.0f; // of the spatial hash of idle agents
-constexpr std::uint32_t NeighbourScanInterval = 8;
-constexpr std::uint32_t GroundSampleInterval = 3;
-constexpr std::uint32_t IdleCrowdFrames = 60;
+constexpr float cellSize = 4.0f; // of the spatial hash of idle agents
+constexpr std::uint32_t neighbourScanInterval = 8;
+constexpr std::uint32_t groundSampleInterval = 3;
+constexpr std::uint32_t idleCrowdFrames = 60;
 
 std::int64_t CellOf(int x, int z)
 {
@@ -39,7 +39,7 @@ std::int64_t CellOf(int x, int z)
 
 int CellAt(float coordinate)
 {
-	return static_cast<int>(std::floor(coordinate / CellSize));
+	return static_cast<int>(std::floor(coordinate / cellSize));
 }
 
 CrowdResult ResultOf(const dtCrowdAgent &agent)
@@ -97,15 +97,15 @@ void Navigation::Impl::SetIdle(AgentState &state, bool value)
 void Navigation::Impl::AddIdleNeighbours(const AgentState &state)
 {
 	const Vector3 position = state.agent.Position();
-	for (int x = CellAt(position.x - CellSize); x <= CellAt(position.x + CellSize); ++x)
-		for (int z = CellAt(position.z - CellSize); z <= CellAt(position.z + CellSize); ++z)
+	for (int x = CellAt(position.x - cellSize); x <= CellAt(position.x + cellSize); ++x)
+		for (int z = CellAt(position.z - cellSize); z <= CellAt(position.z + cellSize); ++z)
 		{
 			const auto found = idleAgents.find(CellOf(x, z));
 			if (found == idleAgents.end())
 				continue;
 			for (AgentState *other : found->second)
 			{
-				other->inCrowdUntil = frame + IdleCrowdFrames;
+				other->inCrowdUntil = frame + idleCrowdFrames;
 				Vector3 nearest;
 				if (other->slot >= 0)
 					continue;
@@ -128,7 +128,7 @@ void Navigation::Impl::SetParameters(const AgentState &state)
 	wanted.collisionQueryRange = wanted.radius * 8.0f;
 	wanted.pathOptimizationRange = wanted.radius * 30.0f;
 	wanted.separationWeight = 1.0f;
-	wanted.queryFilterType = agent.entersDeepWater ? 0 : DryGroundFilter;
+	wanted.queryFilterType = agent.entersDeepWater ? 0 : dryGroundFilter;
 	// No avoidance on the final approach: the destination may be at the very edge of the navmesh. With nothing near it
 	// would choose the way straight ahead.
 	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f && !state.isAlone;
@@ -144,7 +144,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 	if (!crowd || usedSlots == slots.size())
 	{
 		// A dtCrowd can't grow: replace it with one twice the size, and let the moving agents replan.
-		const std::size_t size = std::max<std::size_t>(InitialCrowdCapacity, slots.size() * 2);
+		const std::size_t size = std::max<std::size_t>(initialCrowdCapacity, slots.size() * 2);
 		const auto before = std::exchange(slots, {});
 		usedSlots = 0;
 		for (AgentState *other : before)
@@ -155,7 +155,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 					RequestPath(*other);
 			}
 		crowd.reset(dtAllocCrowd());
-		if (!crowd->init(static_cast<int>(size), CrowdRadius, &mesh->Polygons()))
+		if (!crowd->init(static_cast<int>(size), crowdRadius, &mesh->Polygons()))
 		{
 			crowd = nullptr;
 			return false;
@@ -165,7 +165,7 @@ bool Navigation::Impl::AddToCrowd(AgentState &state, dtPolyRef polygon, Vector3 
 		medium.adaptiveRings = 2;
 		medium.adaptiveDepth = 2;
 		crowd->setObstacleAvoidanceParams(0, &medium);
-		*crowd->getEditableFilter(DryGroundFilter) = Filter(false);
+		*crowd->getEditableFilter(dryGroundFilter) = Filter(false);
 		slots.resize(size);
 		results.resize(size);
 	}
@@ -280,7 +280,7 @@ void Navigation::Impl::PlanPath(AgentState &state)
 	// The corridor holds only the start of a long path; the rest is requested when it runs out.
 	const dtPolyRef last = path.polygons.back();
 	const bool isPathTruncated = !path.isSearchComplete && glm::distance(start, path.end) > 1.0f;
-	const std::size_t count = std::min(path.polygons.size(), MaxCorridorPolygons);
+	const std::size_t count = std::min(path.polygons.size(), maxCorridorPolygons);
 	if (count < path.polygons.size())
 	{
 		const Vector3 wanted = path.end;
@@ -330,7 +330,7 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, const CrowdResult &resul
 	Vector3 position(result.position.x, before.y, result.position.z);
 	state.crowdPosition = position;
 	// Sample the ground every few frames and extrapolate along its plane in between.
-	if ((frame + static_cast<std::uint32_t>(state.slot)) % GroundSampleInterval != 0 && state.groundNormal.y > 0.5f)
+	if ((frame + static_cast<std::uint32_t>(state.slot)) % groundSampleInterval != 0 && state.groundNormal.y > 0.5f)
 		position.y -=
 			((position.x - before.x) * state.groundNormal.x + (position.z - before.z) * state.groundNormal.z) /
 			state.groundNormal.y;
@@ -367,8 +367,8 @@ void Navigation::Impl::SyncFromCrowd(AgentState &state, const CrowdResult &resul
 	}
 	else
 		state.stallTime += deltaTime;
-	const bool isCrowded = state.stallTime > MaxStallTime && remaining < agent.radius * 6.0f;
-	if (remaining > std::max(ArrivalDistance, agent.stoppingDistance) && !isCrowded)
+	const bool isCrowded = state.stallTime > maxStallTime && remaining < agent.radius * 6.0f;
+	if (remaining > std::max(arrivalDistance, agent.stoppingDistance) && !isCrowded)
 		return;
 	if (state.isPathTruncated)
 		return RequestPath(state);
@@ -391,7 +391,7 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 		return;
 
 	// By index: this may grow the crowd.
-	for (std::size_t i = frame % NeighbourScanInterval; i < slots.size(); i += NeighbourScanInterval)
+	for (std::size_t i = frame % neighbourScanInterval; i < slots.size(); i += neighbourScanInterval)
 		if (slots[i] && slots[i]->isFollowingPath)
 			AddIdleNeighbours(*slots[i]);
 	if (movingCount == 0 || !crowd)
@@ -399,7 +399,7 @@ void Navigation::Impl::UpdateAgents(float deltaTime)
 	FreeReleasedSlots();
 	pendingCrowdTime = deltaTime;
 	// With hysteresis: each switch delays or doubles one step.
-	isCrowdLarge = movingCount >= (isCrowdLarge ? LargeCrowd * 3 / 4 : LargeCrowd);
+	isCrowdLarge = movingCount >= (isCrowdLarge ? largeCrowd * 3 / 4 : largeCrowd);
 	if (isCrowdLarge)
 		return crowdJob.Start([this, deltaTime] { StepCrowd(deltaTime); });
 	StepCrowd(deltaTime);
@@ -439,7 +439,7 @@ void Navigation::Impl::PlanPaths()
 		else
 			RequestPath(state);
 	}
-	for (int nodes = 0; nodes < NodesPerFrame && !pathRequests.empty();)
+	for (int nodes = 0; nodes < nodesPerFrame && !pathRequests.empty();)
 	{
 		AgentState &state = *pathRequests.front();
 		pathRequests.pop_front();
@@ -453,8 +453,8 @@ void Navigation::Impl::PlanPaths()
 
 void Navigation::Impl::StepCrowd(float deltaTime)
 {
-	for (float remaining = deltaTime; remaining > 0.0f; remaining -= MaxCrowdStep)
-		crowd->update(std::min(remaining, MaxCrowdStep), nullptr);
+	for (float remaining = deltaTime; remaining > 0.0f; remaining -= maxCrowdStep)
+		crowd->update(std::min(remaining, maxCrowdStep), nullptr);
 	for (int i = 0; i < crowd->getAgentCount(); ++i)
 		if (const dtCrowdAgent &agent = *crowd->getAgent(i); agent.active)
 			results[static_cast<std::size_t>(i)] = ResultOf(agent);

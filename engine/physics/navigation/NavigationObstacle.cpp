@@ -18,9 +18,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr double RebuildTime = 0.1; // seconds
-constexpr std::size_t TilesPerRebuild = 8;
-constexpr float MaxObstacleExtent = 1000.0f;
+constexpr double rebuildTime = 0.1; // seconds
+constexpr std::size_t tilesPerRebuild = 8;
+constexpr float maxObstacleExtent = 1000.0f;
 
 // The upright box that encloses a shape.
 ObstacleBox ObstacleBoxOf(const WorldShape &shape)
@@ -106,7 +106,7 @@ void Navigation::Impl::UpdateBoxes(ObstacleState &state)
 				boxes.push_back(ObstacleBoxOf(static_cast<const ColliderState3D *>(shape)->shape));
 	}
 	std::erase_if(boxes, [](const ObstacleBox &box)
-				  { return !IsWithin(box.center, MaxPosition) || !IsWithin(box.halfExtents, MaxObstacleExtent); });
+				  { return !IsWithin(box.center, MaxPosition) || !IsWithin(box.halfExtents, maxObstacleExtent); });
 	for (ObstacleBox &box : boxes)
 		box.isWalkable = obstacle.isWalkable;
 	if (std::ranges::equal(boxes, state.boxes, IsSameBox))
@@ -147,7 +147,7 @@ void Navigation::Impl::StartRebuild()
 {
 	std::vector<std::pair<TileCoord, std::vector<ObstacleBox>>> batch;
 	bool hasFloor = false;
-	while (!dirtyTiles.empty() && batch.size() < TilesPerRebuild)
+	while (!dirtyTiles.empty() && batch.size() < tilesPerRebuild)
 	{
 		auto &[tile, boxes] = batch.emplace_back(dirtyTiles.extract(dirtyTiles.begin()).value(), 0);
 		if (const auto entry = obstaclesByTile.find(tile); entry != obstaclesByTile.end())
@@ -162,7 +162,7 @@ void Navigation::Impl::StartRebuild()
 		std::erase_if(roots, [](const SceneObject *root) { return root->Template() != nullptr; });
 		ground = CollectInput(roots);
 	}
-	rebuildDueAt = app.clock.UnscaledTime() + RebuildTime;
+	rebuildDueAt = app.clock.UnscaledTime() + rebuildTime;
 	rebuild = std::async(std::launch::async,
 						 [&source = *mesh, scene = ground ? &*ground : nullptr, batch = std::move(batch)]
 						 {

@@ -15,9 +15,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t MaxPresses = 4;
-constexpr float TapDistance = 32.0f; // pixels between the two taps of a finger
-constexpr double ReactionTime = 0.35;
+constexpr std::size_t maxPresses = 4;
+constexpr float tapDistance = 32.0f; // pixels between the two taps of a finger
+constexpr double reactionTime = 0.35;
 
 bool IsPressable(const SceneObject &object)
 {
@@ -40,8 +40,8 @@ SceneObject *WindowOf(SceneObject *object)
 
 void RecentPresses::Add(Vector2 point)
 {
-	std::erase_if(presses, [&](const Press &press) { return glm::distance(press.point, point) < TapDistance; });
-	if (presses.size() == MaxPresses)
+	std::erase_if(presses, [&](const Press &press) { return glm::distance(press.point, point) < tapDistance; });
+	if (presses.size() == maxPresses)
 		presses.erase(presses.begin());
 	SceneObject *target = TargetAt(point);
 	presses.push_back({.point = point, .target = target});
@@ -76,7 +76,7 @@ bool RecentPresses::HasJustChangedAt(Vector2 point)
 {
 	const auto isMissed = [&](const Press &press)
 	{
-		return (glm::distance(press.point, point) < TapDistance || HasWindowCovered(press, point)) &&
+		return (glm::distance(press.point, point) < tapDistance || HasWindowCovered(press, point)) &&
 			   HasChanged(press) && (!press.changeTime || IsRecent(*press.changeTime)) &&
 			   (press.isReplaced || !IsTargetAt(press, point)); // it may only have moved
 	};
@@ -137,7 +137,7 @@ bool RecentPresses::HasChanged(const Press &press) const
 // The press may lie anywhere in the last frame, which is long on a busy machine.
 bool RecentPresses::IsRecent(double time) const
 {
-	return app.clock.UnscaledTime() - app.clock.UnscaledDeltaTime() - time < ReactionTime;
+	return app.clock.UnscaledTime() - app.clock.UnscaledDeltaTime() - time < reactionTime;
 }
 
 }

@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float Pi = glm::pi<float>();
+constexpr float pi = glm::pi<float>();
 
 float ApplyEasing(Ease ease, float t)
 {
@@ -172,7 +172,7 @@ void Skeleton::SolveTwoBoneIk(const Limb &limb, Vector3 target, float weight, Po
 	const float a = Length(upper), b = Length(lower), distance = std::clamp(Length(toTarget), 0.1f, 0.998f * (a + b));
 	const float interiorAngle =
 		std::acos(std::clamp((a * a + b * b - distance * distance) / (2.0f * a * b), -1.0f, 1.0f));
-	const Quaternion bend = glm::angleAxis(limb.bend * (Pi - interiorAngle), Right);
+	const Quaternion bend = glm::angleAxis(limb.bend * (pi - interiorAngle), Right);
 	Quaternion &upperRotation = pose.rotations[limb.upper], &lowerRotation = pose.rotations[limb.lower];
 	const Quaternion swing = FromToRotation(upperRotation * (upper + bend * lower), toTarget) * upperRotation;
 	upperRotation = Lerp(upperRotation, swing, weight);
@@ -378,7 +378,7 @@ void AnimationClip::ApplyGait(float seconds, Key &key) const
 		const float followThrough = 0.8f * (1.0f / gait.dutyFactor - 1.0f) * swing * (1.0f - swing) * (1.0f - swing);
 		const Vector3 path = stride * (t < 1.0f ? 0.5f - t : SmoothStep(0.0f, 1.0f, swing) - 0.5f - followThrough);
 		key.ikTargets[i] +=
-			Vector4(path.x, path.y + gait.stepHeight * std::sin(Pi * std::pow(swing, 0.75f)), path.z, 0.0f);
+			Vector4(path.x, path.y + gait.stepHeight * std::sin(pi * std::pow(swing, 0.75f)), path.z, 0.0f);
 		key.rotations[limb.end].x += t < 1.0f
 										 ? gait.roll * (SmoothStep(0.55f, 1.0f, t) - 0.6f * SmoothStep(0.25f, 0.0f, t))
 										 : gait.roll * (1.0f - 1.6f * SmoothStep(0.0f, 0.9f, swing));
