@@ -1,6 +1,7 @@
 #include "server/mmo/map/MapStorageService.h"
 
 #include <algorithm>
+#include <ranges>
 #include <string>
 #include <utility>
 
@@ -23,7 +24,7 @@ namespace
 
 using StorageRows = std::vector<Shared<CharacterItem>>;
 
-constexpr int maxGuildRequestsPerPlayer = 64; // waiting on one storage
+constexpr int maxGuildRequestsPerPlayer = 10; // waiting on one storage
 
 ItemList CloneRows(const StorageRows &rows)
 {
@@ -229,7 +230,7 @@ void MapStorageService::Execute(const StorageId &id, Player *player, const Chang
 		std::ranges::count(queue.requests, Ref<Player>(player), &GuildRequest::player) >= maxGuildRequestsPerPlayer)
 		return player->SendGameMessage(GameMessage::ServiceNotAvailable);
 	// An opening that still waits serves every viewer.
-	if (!player && queue.requests.size() > 1 && queue.requests.back().isOpening)
+	if (!player && std::ranges::any_of(queue.requests | std::views::drop(1), &GuildRequest::isOpening))
 		return;
 	queue.requests.push_back({player, !player, change});
 	if (queue.server.IsDone())
@@ -270,6 +271,8 @@ Routine MapStorageService::ServeGuildStorage(StorageId id)
 			ShowGuildStorage(id, result == SaveResult::Applied ? move->items : CloneRows(*rows));
 		}
 		requests.pop_front();
+		// Members take turns.
+		std::ranges::stable_partition(requests, [&](const auto &each) { return each.player != request.player; });
 	}
 	guildQueues.erase(id);
 }

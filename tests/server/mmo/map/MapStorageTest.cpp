@@ -229,6 +229,27 @@ TEST_F(MapStorage, AGuildStorageOutlastsAFailingDatabase)
 	EXPECT_EQ(Count(), start);
 }
 
+TEST_F(MapStorage, MembersOfAGuildTakeTurnsAtItsStorage)
+{
+	TestCluster::Server &server = *cluster.ServerOf(bo);
+	server.Do([&] { server.Map().WarpCharacter(*cluster.OnServer(bo), "Field", {}); });
+	ASSERT_TRUE(cluster.RunUntil([&] { return bo.Player() && cluster.ServerOf(bo) == cluster.ServerOf(ada); }, 10.0f));
+	Open(ada, "Vault"), Open(bo, "Vault");
+	const auto put = [](Client &member, int count)
+	{
+		while (count-- > 0)
+			member.Do([&] { member.Player()->Storage().RequestMoveItemToStorage(firstOreSlot, 1, -1); });
+		member.Frame();
+	};
+	put(ada, 30), put(bo, 2);
+	const auto given = [](Client &member) { return Market::startOre - Carried(member, "Ore"); };
+	EXPECT_TRUE(cluster.RunUntil([&] { return given(bo) == 2; }, 10.0f));
+	EXPECT_LE(given(ada), 3);
+	EXPECT_TRUE(cluster.RunUntil([&] { return given(ada) == 10; }, 10.0f));
+	EXPECT_EQ(messages, std::vector(20, GameMessage::ServiceNotAvailable));
+	EXPECT_EQ(Count(), start);
+}
+
 TEST_F(MapStorage, TheShopSellsOnlyWhatCanBePaidAndCarried)
 {
 	using Error = CashShop::BuyError;
