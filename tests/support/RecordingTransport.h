@@ -42,7 +42,7 @@ public:
 	void Flush() override { inner->Flush(); }
 	bool Poll(Event &event) override { return inner->Poll(event); }
 	void Disconnect(LinkId link) override { inner->Disconnect(link); }
-	void Block(LinkId link) override { inner->Block(link); }
+	void Drop(LinkId link) override { inner->Drop(link); }
 	void Stop() override { inner->Stop(); }
 
 private:

@@ -285,7 +285,7 @@ void Endpoint::Drop(Connection &connection, DisconnectReason reason)
 {
 	if (connection.id != NoConnection)
 		pendingDisconnects.emplace_back(connection.id, DisconnectInfo{reason, {}});
-	transport->Block(connection.link);
+	transport->Drop(connection.link);
 	RemoveConnection(connection);
 }
 

@@ -207,11 +207,6 @@ public:
 		std::erase_if(delayed, [&](const DelayedEvent &entry) { return entry.event.link == link; });
 		inner->Disconnect(link);
 	}
-	void Block(LinkId link) override
-	{
-		Disconnect(link);
-		inner->Block(link);
-	}
 
 	void Stop() override
 	{

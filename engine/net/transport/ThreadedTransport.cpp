@@ -25,7 +25,7 @@ constexpr int restPerWork = 8;
 // In a flood the worker hands over what it has read, and sends what is waiting, after this many events.
 constexpr std::size_t eventsPerRound = 2048;
 // While the inbox is this full the worker stops reading, so a flood cannot fill the memory. A flooder must not reach it
-// within one frame, or the others' packets would wait behind its own; once it is blocked, those cost next to nothing.
+// within one frame, or the others' packets would wait behind its own; once it is dropped, those cost next to nothing.
 constexpr std::size_t maxInboxBytes = 16 * 1024 * 1024;
 constexpr std::size_t maxOutboxBytes = 64 * 1024 * 1024; // beyond this, Flush waits for the worker
 constexpr std::size_t maxKeptBytes = 1024 * 1024;        // of an emptied buffer
@@ -96,7 +96,7 @@ public:
 		Enqueue(Command::Kind::Send, link, channel, packet);
 	}
 	void Disconnect(LinkId link) override { Enqueue(Command::Kind::Disconnect, link); }
-	void Block(LinkId link) override { Enqueue(Command::Kind::Block, link); }
+	void Drop(LinkId link) override { Enqueue(Command::Kind::Drop, link); }
 
 	void Flush() override
 	{
@@ -159,7 +159,7 @@ public:
 		port = 0;
 		inbox.Clear();
 		links.clear();
-		workerLinks.clear();
+		generations.clear();
 	}
 
 private:
@@ -169,7 +169,7 @@ private:
 		{
 			Send,
 			Disconnect,
-			Block,
+			Drop,
 		};
 		Kind kind;
 		Channel channel;
@@ -190,12 +190,6 @@ private:
 	{
 		std::uint32_t generation = 0;
 		bool isOpen = false;
-	};
-	struct WorkerLink
-	{
-		std::uint32_t generation = 0;
-		std::string address;
-		std::uint32_t sameAddressSince = 0; // the first of the generations in a row that came from it
 	};
 
 	void Enqueue(Command::Kind kind, LinkId link, Channel channel = {}, std::span<const std::uint8_t> packet = {})
@@ -246,7 +240,7 @@ private:
 			lock.unlock();
 			outboxTaken.notify_one();
 
-			Execute(commands, received);
+			Execute(commands);
 			if (isLastRound)
 				return;
 			if (now - lastPollTime > maxStall)
@@ -258,11 +252,8 @@ private:
 			{
 				if (event.kind == Event::Kind::Connected)
 				{
-					workerLinks.resize(std::max<std::size_t>(workerLinks.size(), event.link + 1));
-					WorkerLink &link = workerLinks[event.link];
-					++link.generation;
-					if (std::exchange(link.address, event.address) != event.address)
-						link.sameAddressSince = link.generation;
+					generations.resize(std::max<std::size_t>(generations.size(), event.link + 1));
+					++generations[event.link];
 				}
 				const std::string &text = event.kind == Event::Kind::Error ? event.error : event.address;
 				if (event.kind == Event::Kind::Error || event.kind == Event::Kind::Connected)
@@ -289,7 +280,7 @@ private:
 			eventfd_read(wakeUp, &ignored);
 	}
 
-	void Execute(RecordQueue<Command> &commands, RecordQueue<Received> &received)
+	void Execute(RecordQueue<Command> &commands)
 	{
 		if (commands.records.empty())
 			return;
@@ -298,21 +289,14 @@ private:
 		{
 			const std::span packet = std::span(commands.bytes).subspan(offset, command.size);
 			offset += command.size;
-			// A flooder does not escape its block by connecting again.
-			const WorkerLink &link = workerLinks[command.link];
-			if (command.generation < (command.kind == Command::Kind::Block ? link.sameAddressSince : link.generation))
+			if (command.generation < generations[command.link])
 				continue;
 			if (command.kind == Command::Kind::Send)
 				inner->Send(command.link, command.channel, packet);
 			else if (command.kind == Command::Kind::Disconnect)
 				inner->Disconnect(command.link);
 			else
-			{
-				inner->Block(command.link);
-				if (command.generation < link.generation) // the main thread doesn't know that this closes a newer one
-					received.Push({Event::Kind::Disconnected, DisconnectReason::DisconnectPeerCalled, command.link},
-								  {});
-			}
+				inner->Drop(command.link);
 		}
 		inner->Flush();
 		commands.Clear();
@@ -338,7 +322,7 @@ private:
 	// The worker's, while it runs.
 	std::unique_ptr<Transport> inner;
 	std::chrono::duration<double> maxStall;
-	std::vector<WorkerLink> workerLinks;
+	std::vector<std::uint32_t> generations; // of each link
 };
 
 }

@@ -87,8 +87,8 @@ public:
 	// Closes a link gracefully, once its reliable packets are delivered or after a short timeout. Only the remote peer
 	// gets an event.
 	virtual void Disconnect(LinkId link) = 0;
-	// Closes the link of a flooding peer immediately and, where supported, drops further packets from its address.
-	virtual void Block(LinkId link) { Disconnect(link); }
+	// Closes the link of a flooding peer at once: what is still to be delivered is lost.
+	virtual void Drop(LinkId link) { Disconnect(link); }
 	// Closes all links and stops listening, without raising events.
 	virtual void Stop() = 0;
 };

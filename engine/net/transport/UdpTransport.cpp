@@ -7,9 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include <arpa/inet.h>
 #include <enet/enet.h>
-#include <linux/filter.h>
 #include <sys/socket.h>
 
 #include "engine/core/text/Log.h"
@@ -36,7 +34,6 @@ constexpr std::uint32_t timeoutCheckInterval = 250;
 constexpr std::uint32_t probeAfterSilence = 1000;
 constexpr std::uint32_t transitionTimeout = 5000; // for a link to finish opening or closing
 constexpr std::uint32_t lingerTime = 500;         // a stopping server waits this long for acknowledgements
-constexpr std::size_t maxBlockedAddresses = 64;   // beyond this, the oldest address is unblocked
 // How many links one IP address may have half open for each free one. A whole town may stand behind it and come at
 // once. A further attempt is dropped, and its client repeats it.
 constexpr int maxHalfOpenPerFreeLink = 3;
@@ -229,17 +226,11 @@ public:
 		enet_peer_disconnect_later(&host->peers[link], gracefulClose);
 	}
 
-	void Block(LinkId link) override
+	void Drop(LinkId link) override
 	{
 		std::erase(timedOut, link);
-		if (!host || link >= links.size() || links[link].address.port == 0)
-			return;
-		blocked.push_back(links[link].address);
-		if (blocked.size() > maxBlockedAddresses)
-			blocked.erase(blocked.begin());
-		if (std::exchange(links[link].state, State::Free) != State::Free)
+		if (host && link < links.size() && std::exchange(links[link].state, State::Free) != State::Free)
 			enet_peer_disconnect_now(&host->peers[link], gracefulClose);
-		UpdateSocketFilter();
 	}
 
 	void Stop() override
@@ -258,7 +249,6 @@ public:
 				enet_peer_disconnect_now(&host->peers[i], gracefulClose);
 		enet_host_destroy(host);
 		host = nullptr;
-		blocked.clear();
 		links.clear();
 		timedOut.clear();
 	}
@@ -273,7 +263,6 @@ private:
 	struct Link
 	{
 		State state = State::Free;
-		ENetAddress address{}; // kept until the next connection: a flooder may leave before it is blocked
 		std::size_t queuedBytes = 0, queuedPackets = 0;
 		std::uint32_t connectId = 0, lastAckTime = 0; // ENet's, as of the last check
 		std::uint32_t waited = 0;                     // milliseconds of silence, or spent opening or closing
@@ -475,7 +464,6 @@ private:
 			enet_peer_timeout(enetEvent.peer, 0, 8 * timeout, 8 * timeout); // see CheckTimeouts
 			links[link].waited = 0;
 			links[link].state = State::Open;
-			links[link].address = enetEvent.peer->address;
 			event = {.kind = Event::Kind::Connected, .link = link};
 			if (char address[16]; enet_address_get_host_ip(&enetEvent.peer->address, address, sizeof address) == 0)
 				event.address = address;
@@ -505,26 +493,6 @@ private:
 		}
 	}
 
-	// Attaches a BPF socket filter, so that the kernel drops packets from blocked addresses. They then cost no frame
-	// time and no space in the receive buffer.
-	void UpdateSocketFilter()
-	{
-		constexpr std::uint32_t sourceAddress = static_cast<std::uint32_t>(SKF_NET_OFF) + 12, sourcePort = 0;
-		std::vector<sock_filter> instructions;
-		for (const ENetAddress &address : blocked)
-		{
-			instructions.push_back(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, sourceAddress));
-			instructions.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, ntohl(address.host), 0, 3));
-			instructions.push_back(BPF_STMT(BPF_LD | BPF_H | BPF_ABS, sourcePort));
-			instructions.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, address.port, 0, 1));
-			instructions.push_back(BPF_STMT(BPF_RET | BPF_K, 0));
-		}
-		instructions.push_back(BPF_STMT(BPF_RET | BPF_K, 0xFFFFFFFF));
-		const sock_fprog program{static_cast<unsigned short>(instructions.size()), instructions.data()};
-		if (setsockopt(host->socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) != 0)
-			LogWarning("[UdpTransport] Cannot attach the socket filter: blocked peers still cost CPU time");
-	}
-
 	void ReleasePacket()
 	{
 		if (packet)
@@ -537,7 +505,6 @@ private:
 	std::vector<Link> links;            // by ENet peer; queued packets point to them
 	std::vector<LinkId> timedOut;       // their events are due
 	std::deque<ENetEvent> queuedEvents; // client: taken from ENet and not yet polled
-	std::vector<ENetAddress> blocked;
 	std::future<std::pair<bool, ENetAddress>> lookup;
 	std::optional<DisconnectReason> failure;
 	std::uint32_t timeout; // milliseconds

@@ -261,7 +261,7 @@ public:
 	void Send(LinkId, Channel, std::span<const std::uint8_t>) override {}
 	void Flush() override { ++flushes; }
 	void Disconnect(LinkId) override {}
-	void Block(LinkId) override { ++blocks; }
+	void Drop(LinkId) override { ++drops; }
 	void Stop() override {}
 	bool Poll(Event &event) override
 	{
@@ -272,7 +272,7 @@ public:
 
 	std::vector<Event> script;
 	std::vector<std::uint8_t> flood;
-	std::atomic<std::size_t> polls = 0, flushes = 0, blocks = 0;
+	std::atomic<std::size_t> polls = 0, flushes = 0, drops = 0;
 };
 
 template <class F> bool WaitFor(F condition)
@@ -294,30 +294,23 @@ void RunRound(Transport &threaded, ScriptedTransport &inner)
 	}
 }
 
-TEST(Abuse, TheTransportThreadBlocksTheFlooderAndNotItsSuccessor)
+TEST(Abuse, TheTransportThreadDropsTheFlooderAndNotItsSuccessor)
 {
 	using Kind = Transport::Event::Kind;
-	const struct
+	for (const bool hasSuccessor : {false, true}) // on the same link, before the main thread has seen the flood
 	{
-		const char *successor; // on the same link, before the main thread has seen the flood
-		std::size_t blocks;
-		std::vector<Kind> later;
-	} cases[] = {
-		{nullptr, 1, {}}, {"10.0.0.1", 1, {Kind::Connected, Kind::Disconnected}}, {"10.0.0.2", 0, {Kind::Connected}}};
-	for (const auto &c : cases)
-	{
-		SCOPED_TRACE(c.successor ? c.successor : "nobody");
+		SCOPED_TRACE(hasSuccessor);
 		auto owned = std::make_unique<ScriptedTransport>();
 		ScriptedTransport &inner = *owned;
-		inner.script = {{.kind = Kind::Connected, .address = "10.0.0.1"}, {.kind = Kind::Disconnected}};
-		if (c.successor)
-			inner.script.push_back({.kind = Kind::Connected, .address = c.successor});
+		inner.script = {{.kind = Kind::Connected}, {.kind = Kind::Disconnected}};
+		if (hasSuccessor)
+			inner.script.push_back({.kind = Kind::Connected});
 		const auto threaded = MakeThreadedTransport(std::move(owned), 600.0);
 		threaded->Listen(0, 1);
 		Transport::Event event;
 		for (int i = 0; i < 60'000 && !threaded->Poll(event); ++i)
 			std::this_thread::sleep_for(std::chrono::milliseconds(1));
-		threaded->Block(0);
+		threaded->Drop(0);
 		threaded->Flush();
 		std::vector<Kind> later;
 		EXPECT_TRUE(WaitFor(
@@ -325,10 +318,10 @@ TEST(Abuse, TheTransportThreadBlocksTheFlooderAndNotItsSuccessor)
 			{
 				while (threaded->Poll(event))
 					later.push_back(event.kind);
-				return later == c.later;
+				return later == std::vector<Kind>(hasSuccessor, Kind::Connected);
 			}));
 		threaded->Stop();
-		EXPECT_EQ(inner.blocks, c.blocks);
+		EXPECT_EQ(inner.drops, hasSuccessor ? 0u : 1u);
 	}
 }
 
