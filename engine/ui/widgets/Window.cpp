@@ -142,11 +142,12 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 			return {margin, (screen.y - height) / 2.0f, std::min(preferred.x, available), height};
 		if (hud && rect.GetAnchor() == Anchor::Right)
 		{
-			// Beside what is open at the left, such as the partner's table in a trade, if there is room.
+			// Beside what is open at the left, such as a trade, if there is room. A large screen keeps that column
+			// free.
 			const bool hasColumns = hud->columnWidths.x + margin + hud->columnWidths.y <= available;
-			const float taken = hasColumns ? hud->columnWidths.x : hud->LeftColumnWidth();
-			if (taken > 0.0f && taken + margin + preferred.x <= available)
-				available -= taken + margin;
+			const float edge = std::max(hud->LeftColumnEdge(screen), hasColumns ? margin + hud->columnWidths.x : 0.0f);
+			if (edge + preferred.x <= available)
+				available -= edge;
 		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
 		return {screen.x - margin - used, margin, used, height};

@@ -8,6 +8,13 @@
 namespace Talvaro
 {
 
+namespace
+{
+
+constexpr float gap = 8.0f, characterRoom = 120.0f; // left free on either side of the centre where possible
+
+}
+
 void WindowArea::Describe(ClassInfo<WindowArea> &c)
 {
 	c.Base<Component>();
@@ -15,39 +22,39 @@ void WindowArea::Describe(ClassInfo<WindowArea> &c)
 			 &WindowArea::columnWidths, &WindowArea::leftCard>();
 }
 
-float WindowArea::LeftColumnWidth() const
+float WindowArea::LeftColumnX(float width, Vector2 screen) const
 {
-	float widest = 0.0f;
+	const float centre = screen.x / 2.0f;
+	const float x = std::min(centre - characterRoom, screen.x - right - columnWidths.y - gap) - width;
+	if (x >= corner.x && !App().settings.isMobile)
+		return x;
+	return leftCard && leftCard->IsActive() && corner.x + width + gap < centre ? corner.x : gap;
+}
+
+float WindowArea::LeftColumnEdge(Vector2 screen) const
+{
+	float edge = 0.0f;
 	for (const Window *window : openWindows)
 		if (window->GetRect().GetAnchor() == Anchor::Left)
-			widest = std::max(widest, window->width);
-	return widest;
+			edge = std::max(edge, LeftColumnX(window->width, screen) + window->width);
+	return edge;
 }
 
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const
 {
-	constexpr float gap = 8.0f, characterRoom = 120.0f; // left free on either side of the centre where possible
-	constexpr float cardRoom = 320.0f;                  // for an item's card on the right, and its gaps
+	constexpr float cardRoom = 320.0f; // for an item's card on the right, and its gaps
 	const float centre = screen.x / 2.0f, rightEdge = screen.x - right, bottomEdge = screen.y - bottom;
 	float x = 0.0f;
 	if (anchor == Anchor::Left)
-	{
-		x = std::min(centre - characterRoom, rightEdge - columnWidths.y - gap) - size.x;
-		const bool fitsBesideCard = corner.x + size.x + gap < centre;
-		if (x < corner.x)
-			x = leftCard && leftCard->IsActive() && fitsBesideCard ? corner.x : gap;
-	}
+		x = LeftColumnX(size.x, screen);
 	else
 	{
 		x = std::min(anchor == Anchor::Center ? centre - size.x / 2.0f : centre + characterRoom, rightEdge - size.x);
 		if (anchor != Anchor::Right)
 			x = std::max(x, corner.x);
-		else if (const float taken = LeftColumnWidth(); taken > 0.0f)
-		{
+		else if (const float edge = LeftColumnEdge(screen); edge > 0.0f)
 			// A small one that hides the character anyway leaves room for a card on its right.
-			const float closest = taken + 2.0f * gap;
-			x = x < centre && size.x < centre ? closest : std::max(x, closest);
-		}
+			x = x < centre && size.x < centre ? edge + gap : std::max(x, edge + gap);
 		else if (x < corner.x) // a wide one, which lies below the corner anyway
 			x = std::max(std::min(x, screen.x - cardRoom - size.x), gap);
 	}

@@ -25,7 +25,8 @@ public:
 	const std::vector<Window *> &OpenWindows() const { return openWindows; }
 	void Add(Window &window) { openWindows.push_back(&window); }
 	void Remove(Window &window) { std::erase(openWindows, &window); }
-	float LeftColumnWidth() const; // of those that are anchored Left; 0 if there are none
+	// The right edge of those that are anchored Left, which all others keep free; 0 if there are none.
+	float LeftColumnEdge(Vector2 screen) const;
 
 	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
 	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left
@@ -35,6 +36,8 @@ public:
 	Ref<SceneObject> leftCard;            // below the corner. While it is active, windows that fit stand on its right
 
 private:
+	float LeftColumnX(float width, Vector2 screen) const;
+
 	std::vector<Window *> openWindows;
 };
 

@@ -13,6 +13,7 @@
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/quests/UICharacterQuest.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/game/dealing/UIDealing.h"
 #include "ui/game/hud/UIGameMessageHandler.h"
 #include "ui/game/hud/UISceneGameplay.h"
 #include "ui/game/npc/UINpcDialog.h"
@@ -325,6 +326,40 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 					EXPECT_FALSE(overlap(part->Get<LayoutRect>()->ScreenRect(), areaOf("Messages"))) << name;
 		}
 		window.UIBase::Hide();
+	}
+}
+
+TEST(OpenWindowsOfAnySize, LieBesideEachOther)
+{
+	for (const bool isMobile : {false, true})
+	{
+		ControlYard yard{
+			{.things = R"("Languages": "Languages", "Dialogs": "Dialogs")", .isMobile = isMobile, .frameRate = 30.0f}};
+		auto &hud = dynamic_cast<UISceneGameplay &>(*BaseUISceneGameplay::Singleton());
+		const SceneObject &windows = *hud.Self().Child("Windows");
+		SceneObject &bag = *windows.Child("BagWindow");
+		for (const int width : {isMobile ? 960 : 1024, 1280, 1366, 1600, 1920})
+			for (const char *name : {"DealingWindow", "PlayerStorage", "CampfireStorage", "NpcWindow"})
+				for (const bool showsWorn : {false, true})
+				{
+					yard.guest->Get<Screen>().width = width;
+					yard.guest->Get<Screen>().height = width * 9 / 16;
+					auto &panel = *windows.Child(name)->Get<UIBase>();
+					panel.UIBase::Show();
+					hud.uiDealing->SetData(&yard.Player());
+					const auto &window = *panel.GetInChildren<Window>(true);
+					window.Self().SetActive(true);
+					bag.Get<UIBase>()->Show();
+					bag.FindDescendant("ShowWorn")->Get<Toggle>()->SetOn(showsWorn);
+					for (const bool isActive : {false, true}) // folds without a frame, in which the trade would end
+						bag.SetActive(isActive);
+					yard.guest->Get<Ui>().LayoutNow();
+					const UiRect beside = window.GetRect().ScreenRect(), own = bag.Get<LayoutRect>()->ScreenRect();
+					EXPECT_TRUE(window.Self().IsActive()) << name;
+					EXPECT_LE(beside.Right(), own.x)
+						<< name << (isMobile ? ", touch, " : ", mouse, ") << width << (showsWorn ? ", worn" : "");
+					panel.UIBase::Hide();
+				}
 	}
 }
 }
