@@ -127,7 +127,16 @@ TEST_F(HomeTest, ACharacterIsMadeAsChosenInAnyLanguage)
 {
 	driver.Click("Languages/Korean");
 	OpenCreation();
+	const auto classes = [&]
+	{
+		std::vector<std::string> titles;
+		for (const UICharacterClass *entry : driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>())
+			titles.push_back(entry->uiTextTitle.GetText());
+		return titles;
+	};
+	const std::vector<std::string> before = classes();
 	driver.Click("Race/Marshfolk");
+	EXPECT_EQ(classes(), before) << "what was pressed stays where it is";
 	driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>()[1]->OnClickSelect(); // a warrior
 	driver.Click("Gender/Female");
 	driver.Click("LookTab");
