@@ -99,10 +99,18 @@ std::optional<Usage> BuildingEntity::TryGetUsage(const BasePlayerCharacterEntity
 
 void BuildingEntity::RequestWithLockCode(BasePlayerCharacterEntity &player, LockCodeRequest request)
 {
-	if (Lockable() && IsLocked())
+	if (!Lockable() || !IsLocked())
+		request(player, GetObjectId(), {});
+	else if (hasLockCode)
 		player.onAskForLockCode(*this, request);
 	else
-		request(player, GetObjectId(), {});
+		player.onRefusal(Localize("UI_BUILDING_LOCKED_WITHOUT_CODE"));
+}
+
+void BuildingEntity::SetLockPassword(std::string value)
+{
+	hasLockCode = !value.empty();
+	lockPassword = std::move(value);
 }
 
 bool BuildingEntity::IsCreator(const ICharacterData &player) const
@@ -357,6 +365,7 @@ void BuildingEntity::SetupNetElements(NetworkSetup &net)
 	net.Field(id, {.channel = Channel::Reliable});
 	net.Field(parentId, {.channel = Channel::Reliable});
 	net.Field(isLocked, {.channel = Channel::Reliable});
+	net.Field(hasLockCode, {.channel = Channel::Reliable});
 	net.Field(creatorId, {.channel = Channel::Reliable});
 	net.Field(creatorName, {.channel = Channel::Reliable});
 }

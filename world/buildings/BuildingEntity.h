@@ -90,7 +90,7 @@ public:
 	bool IsLocked() const final { return isLocked; }
 	void SetIsLocked(bool value) final { isLocked = value; }
 	const std::string &LockPassword() const final { return lockPassword; }
-	void SetLockPassword(std::string value) final { lockPassword = std::move(value); }
+	void SetLockPassword(std::string value) final;
 	Vector3 Position() const final { return Self().Position(); }
 	void SetPosition(Vector3 value) final { Self().SetPosition(value); }
 	Quaternion Rotation() const final { return Self().Rotation(); }
@@ -160,7 +160,7 @@ private:
 
 	// Server to all clients.
 	SyncField<std::string> id, parentId;
-	SyncField<bool> isLocked;
+	SyncField<bool> isLocked, hasLockCode;
 	SyncField<std::string> creatorId, creatorName;
 
 	// Server only.

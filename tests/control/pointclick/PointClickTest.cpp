@@ -407,16 +407,17 @@ TEST(PointClick, TheKeyThatOpensADoorClosesItAgain)
 	EXPECT_THAT(yard.requests, ElementsAre("OpenDoor", "CloseDoor"));
 }
 
-TEST(PointClick, ALockedDoorAnswersAWrongCode)
+TEST(PointClick, ALockedDoorAnswersAWrongCodeAndAsksForNoneThatItLacks)
 {
 	ControlYard yard({.things = R"("Languages": "Languages", "Dialogs": "Dialogs",
 		"Door": {"from": "DoorBuilding", "position": [1.4, 0, 3.5]})"});
-	yard.OnHost<BuildingEntity>("Door",
-								[](BuildingEntity &door)
-								{
-									door.SetIsLocked(true);
-									door.SetLockPassword("12");
-								});
+	yard.OnHost<BuildingEntity>("Door", [](BuildingEntity &door) { door.SetIsLocked(true); });
+	yard.Run(0.3f);
+	yard.Press(Key::E);
+	EXPECT_THAT(NewestMessage(yard), testing::HasSubstr("locked without a code"));
+	EXPECT_THAT(yard.requests, testing::IsEmpty());
+
+	yard.OnHost<BuildingEntity>("Door", [](BuildingEntity &door) { door.SetLockPassword("12"); });
 	for (const auto &[code, answer] : {std::pair{"21", "It stays locked: is the code right?"}, {"12", ""}})
 	{
 		yard.Run(4.0f);
