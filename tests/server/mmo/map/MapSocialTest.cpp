@@ -397,6 +397,9 @@ protected:
 			{60,
 			 [&]
 			 {
+				 if (std::ranges::any_of(lines, [&](const Line &line)
+										 { return line.sender == &client && cluster.Time() - line.time < 2.0; }))
+					 return; // more would be refused
 				 lines.push_back({text, static_cast<ChatChannel>(1 + Roll(4)), &client, clients[Roll(clients.size())],
 								  cluster.Time()});
 				 Say(client, lines.back().channel, text, lines.back().receiver->username);
