@@ -243,7 +243,7 @@ TEST_F(MapServer, AnAccountIsInOnePlaceAtATime)
 	cluster.BeginEnter(third, &cave);
 	EXPECT_FALSE(IsTurnedAway(third, 29.0f));
 	EXPECT_TRUE(IsTurnedAway(third));
-	EXPECT_THAT(third.dialogs, testing::ElementsAre("This account is already playing."));
+	EXPECT_THAT(third.dialogs, testing::ElementsAre("User already logged in"));
 
 	// Until the last save has landed, however long that takes.
 	cluster.BeginEnter(third, &cave);
