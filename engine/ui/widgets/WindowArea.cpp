@@ -52,11 +52,8 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 		x = std::min(anchor == Anchor::Center ? centre - size.x / 2.0f : centre + characterRoom, rightEdge - size.x);
 		if (anchor != Anchor::Right)
 			x = std::max(x, corner.x);
-		else if (const float edge = LeftColumnEdge(screen); edge > 0.0f)
-			// A small one that hides the character anyway leaves room for a card on its right.
-			x = x < centre && size.x < centre ? edge + gap : std::max(x, edge + gap);
-		else if (x < corner.x) // a wide one, which lies below the corner anyway
-			x = std::max(std::min(x, screen.x - cardRoom - size.x), gap);
+		else if (const float edge = LeftColumnEdge(screen); edge > 0.0f || x < corner.x)
+			x = std::max(std::min(x, screen.x - cardRoom - size.x), edge + gap); // the card has no room on the left
 	}
 
 	if (x < corner.x)

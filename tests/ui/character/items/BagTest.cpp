@@ -349,7 +349,7 @@ TEST(Bag, RefusedRequestsLeaveTheWindowsAsTheyWere)
 	{
 		std::vector<std::pair<std::int32_t, Vector2>> entries;
 		for (const UICharacterItem *entry : yard.bag.Self().GetAllInChildren<UICharacterItem>())
-			entries.emplace_back(entry->Handle().dataId, yard.PointOf(*entry));
+			entries.emplace_back(entry->Handle().dataId, yard.PointOf(*entry) - Vector2(yard.bag.Self().Position()));
 		return entries;
 	};
 	const auto before = shown();
