@@ -142,12 +142,12 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 			return {margin, (screen.y - height) / 2.0f, std::min(preferred.x, available), height};
 		if (hud && rect.GetAnchor() == Anchor::Right)
 		{
-			// Beside what is open at the left, such as a trade, if there is room. A large screen keeps that column
-			// free.
-			const bool hasColumns = hud->columnWidths.x + margin + hud->columnWidths.y <= available;
-			const float edge = std::max(hud->LeftColumnEdge(screen), hasColumns ? margin + hud->columnWidths.x : 0.0f);
-			if (edge + preferred.x <= available)
-				available -= edge;
+			// Beside what is open at the left, such as a trade. A large screen has room for a card between them.
+			const bool isLarge = hud->columnWidths.x + margin + hud->columnWidths.y <= available;
+			const float edge = hud->LeftColumnEdge(screen), withCard = edge + WindowArea::CardRoom;
+			const float taken = isLarge && withCard + preferred.x <= available ? withCard : edge;
+			if (taken + preferred.x <= available)
+				available -= taken;
 		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
 		return {screen.x - margin - used, margin, used, height};

@@ -42,7 +42,6 @@ float WindowArea::LeftColumnEdge(Vector2 screen) const
 
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const
 {
-	constexpr float cardRoom = 320.0f; // for an item's card on the right, and its gaps
 	const float centre = screen.x / 2.0f, rightEdge = screen.x - right, bottomEdge = screen.y - bottom;
 	float x = 0.0f;
 	if (anchor == Anchor::Left)
@@ -53,7 +52,7 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 		if (anchor != Anchor::Right)
 			x = std::max(x, corner.x);
 		else if (const float edge = LeftColumnEdge(screen); edge > 0.0f || x < corner.x)
-			x = std::max(std::min(x, screen.x - cardRoom - size.x), edge + gap); // the card has no room on the left
+			x = std::max(std::min(x, screen.x - CardRoom - size.x), edge + gap); // the card has no room on the left
 	}
 
 	if (x < corner.x)

@@ -18,6 +18,8 @@ class WindowArea : public Component
 public:
 	static void Describe(ClassInfo<WindowArea> &c);
 
+	static constexpr float CardRoom = 320.0f; // for an item's card beside its window, and the gaps
+
 	// The default rectangle of a window that can shrink from `size` down to `minHeight`. Not clamped to the screen.
 	UiRect Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const;
 
