@@ -682,8 +682,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	const bool isInPen = concreteVehicle && concreteVehicle->isInWoori;
 
 	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
-	const Vector3 exitPosition =
-		exit ? FindFreeExit(vehicleBase.Self(), exit->Position(), destroyOnExit && !isInPen) : vehicleBase.Position();
+	const Vector3 exitPosition = exit ? FindFreeExit(vehicleBase.Self(), exit->Position()) : vehicleBase.Position();
 	if (wasDriver)
 		vehicleBase.GetNetworkIdentity().SetOwner(NoConnection);
 	vehicle->RemovePassenger(seatIndex);
@@ -702,27 +701,32 @@ Vector3 BaseGameEntity::ExitVehicle()
 	return exitPosition;
 }
 
-// Where the exit lies behind a wall or over an edge, the other side is taken, or the place of a vehicle that vanishes.
-Vector3 BaseGameEntity::FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const
+// Where the exit lies behind a wall or over an edge, the other side is taken. From a boat on the lake it leads into the
+// water. With no free side the rider stays where the vehicle is.
+Vector3 BaseGameEntity::FindFreeExit(const SceneObject &vehicle, Vector3 exit) const
 {
 	const GameInstance *instance = CurrentGameInstance();
 	if (!instance || !is3D)
 		return exit;
 	const auto solid = static_cast<LayerMask>(instance->GetItemDropGroundDetectionLayerMask());
-	const auto isFree = [&](Vector3 position)
+	const auto isFree = [&](Vector3 position, LayerMask groundLayers, Triggers triggers)
 	{
 		constexpr float waist = 1.0f, maxDrop = 1.0f, maxRise = 0.6f; // what is higher is no ground, but a table
 		auto &physics = App().Get<PhysicsWorld>();
-		const Vector3 from = vehicle.Position() + Up * waist, to = position + Up * waist;
-		if (physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore))
+		const auto ground = physics.Raycast(position + Up * waist, -Up, waist + maxDrop, groundLayers, triggers);
+		if (!ground || ground->distance <= waist - maxRise)
 			return false;
-		const auto ground = physics.Raycast(to, -Up, waist + maxDrop, solid, Triggers::Ignore);
-		return ground && ground->distance > waist - maxRise;
+		// At the height of somebody who stands there: a vehicle in the air would see over the wall.
+		const Vector3 to = ground->point + Up * waist, from(vehicle.Position().x, to.y, vehicle.Position().z);
+		return !physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore);
 	};
-	if (isFree(exit))
-		return exit;
 	const Vector3 otherSide = vehicle.ToWorld(vehicle.ToLocal(exit) * Vector3(-1.0f, 1.0f, 1.0f));
-	return isFree(otherSide) ? otherSide : isVanishing ? vehicle.Position() : exit;
+	for (const auto &[layers, triggers] :
+		 {std::pair(solid, Triggers::Ignore), {MaskOf(Layers::Water), Triggers::Report}})
+		for (const Vector3 side : {exit, otherSide})
+			if (isFree(side, layers, triggers))
+				return side;
+	return vehicle.Position();
 }
 
 void BaseGameEntity::ExitVehiclesOnDisconnect(NetworkGameManager &manager, ConnectionId connection)

@@ -200,7 +200,7 @@ private:
 	void NetFuncUpdateDirection(PackedDirection2D direction);
 
 	IVehicleEntity *FindVehicleInReach(ObjectId objectId) const;
-	Vector3 FindFreeExit(const SceneObject &vehicle, Vector3 exit, bool isVanishing) const;
+	Vector3 FindFreeExit(const SceneObject &vehicle, Vector3 exit) const;
 	template <class F> void ForEachEnabledComponent(unsigned phase, F &&callback);
 	unsigned DuePhases() const;
 	void SchedulePhases(unsigned phases);

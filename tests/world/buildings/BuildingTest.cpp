@@ -713,6 +713,27 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
 }
 
+TEST(Buildings, ARiderGetsOffOnTheirSideOfTheWall)
+{
+	Homestead world;
+	Peer &host = world.host;
+	world.Build(host, "WallKit", {-0.9f, 0, 8}, 90);
+	world.Build(host, "WallKit", {0.9f, 0, 8}, 90);
+	world.Build(host, "ChestKit", {-1.5f, 0, 8}, 90);
+	for (const float height : {0.0f, 1.6f})
+	{
+		host.Player()->Teleport({0, 0, 8});
+		world.Wait(0.2f);
+		host.Do([&] { host.Player()->Mount(host->content.Template<VehicleEntity>("HorseMount")); });
+		world.Wait(0.2f);
+		host.Player()->MovementTransform().SetPosition({0, height, 8});
+		const Vector3 exit = host.Do([&] { return host.Player()->ExitVehicle(); });
+		EXPECT_LT(std::abs(exit.x), 0.5f) << height;
+		world.Wait(0.5f);
+		EXPECT_LT(std::abs(host.Player()->Position().x), 0.9f) << height;
+	}
+}
+
 TEST(Buildings, ANewCharacterOfTheSameStrangerGetsNoNewAllowance)
 {
 	Homestead world;
