@@ -678,7 +678,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	const std::uint8_t seatIndex = passengingVehicle->seatIndex;
 	const bool wasDriver = IsDriver(vehicle, seatIndex);
 	const bool destroyOnExit = IsDestroyWhenExit(vehicle, seatIndex);
-	const auto *concreteVehicle = dynamic_cast<VehicleEntity *>(&vehicleBase);
+	auto *concreteVehicle = dynamic_cast<VehicleEntity *>(&vehicleBase);
 	const bool isInPen = concreteVehicle && concreteVehicle->isInWoori;
 
 	const SceneObject *exit = PassengingVehicleSeat().exitTransform;
@@ -690,7 +690,7 @@ Vector3 BaseGameEntity::ExitVehicle()
 	CallEveryone(&BaseGameEntity::NetFuncExitVehicleResponse);
 
 	if (wasDriver && isInPen)
-		concreteVehicle->onReturnToPen();
+		concreteVehicle->ReturnToSpawn();
 	if (movement)
 		movement->SetComponentEnabled(true);
 	Teleport(exitPosition);

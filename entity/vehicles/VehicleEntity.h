@@ -32,11 +32,9 @@ public:
 	float driverMoveSpeedRate = 1.5f;
 	std::vector<VehicleSeat> seats;
 
-	// Set by the pen (woori) that keeps the vehicle. A penned vehicle is not destroyed when its driver exits.
+	// Set by the pen (woori) that keeps the vehicle. It returns there when its driver exits, and is not destroyed.
 	std::string ownerBuildingID;
 	SyncField<bool> isInWoori; // synced, since a LAN guest saves their own character and its mount
-	// Server: raised when the driver exits while isInWoori is set. The pen subscribes and teleports the vehicle back.
-	Event<> onReturnToPen;
 
 	std::string Title() const override { return Language::GetText(titles, title); }
 	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
@@ -55,6 +53,7 @@ public:
 	float GetMoveSpeed() const override;
 	float MaxMoveSpeed() const override;
 	bool CanMove() const override;
+	void ReturnToSpawn() { Teleport(spawnPosition); } // server
 
 protected:
 	void EntityAwake() override;
@@ -69,6 +68,7 @@ private:
 	SyncList<std::uint32_t> syncPassengerIds;                       // by seat; 0: free
 	mutable std::map<std::uint8_t, Ref<BaseGameEntity>> passengers; // cached lookups of the ids
 	MovementSecure defaultMovementSecure{};
+	Vector3 spawnPosition = Zero; // server
 };
 
 // A vehicle that is spawned for its rider by an item or a skill.

@@ -167,7 +167,6 @@ bool StorageEntity::ShowAnimal(AnimalKind kind)
 			VehicleEntity &mount = Instantiate(*prefab, Position(), Rotation());
 			mount.ownerBuildingID = Id();
 			mount.isInWoori = true;
-			mount.onReturnToPen.Add(this, [this, &mount] { mount.Teleport(Position()); });
 			shownEntity = &mount;
 		}
 	}

@@ -129,13 +129,14 @@ TEST_F(VehicleTest, APennedVehicleReturnsToItsPenWhenTheDriverExits)
 	const ObjectId id = world.Host().Spawn("Wagon", {0, 0, 5}).Id();
 	VehicleEntity &wagon = *world.Host().Get<VehicleEntity>(id);
 	wagon.isInWoori = true;
-	wagon.onReturnToPen.Add(nullptr, [&wagon] { wagon.Teleport({0, 0, 40}); });
 	ASSERT_TRUE(Own(world.Host()).EnterVehicle(&wagon, 0));
+	wagon.Teleport({0, 0, 40});
+	world.Run(0.3f);
 	Own(world.Host()).ExitVehicle();
 	world.Run(0.3f);
 	ASSERT_NE(world.Host().Get<VehicleEntity>(id), nullptr);
-	EXPECT_NEAR(wagon.Position().z, 40.0f, 0.1f);
-	EXPECT_NEAR(Own(world.Host()).Position().z, 5.0f, 0.1f);
+	EXPECT_NEAR(wagon.Position().z, 5.0f, 0.1f);
+	EXPECT_NEAR(Own(world.Host()).Position().z, 40.0f, 0.1f);
 }
 
 TEST_F(VehicleTest, RidersOfADestroyedVehicleWalkAgain)

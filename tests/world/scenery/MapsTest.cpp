@@ -403,3 +403,18 @@ TEST(Maps, WolvesCantReachTheIsland)
 	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Island"), corners, false), PathStatus::Partial);
 	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Marsh"), corners, false), PathStatus::Complete);
 }
+
+TEST(Maps, ACartLeftUnderTheGroundComesBack)
+{
+	MapWalk walk("Bellbrook");
+	auto &cart = *walk.host->scenes.Find("Cart")->Get<VehicleEntity>();
+	const Vector3 stand = cart.Position();
+	ASSERT_TRUE(walk.Player().EnterVehicle(&cart, 0));
+	cart.Teleport({20, -5, -20});
+	walk.session.Run(0.1f);
+	walk.Player().ExitVehicle();
+	EXPECT_TRUE(walk.session.RunUntil([&] { return cart.Position().y < -10.0f; }, 5.0f));
+	EXPECT_TRUE(walk.session.RunUntil([&] { return Distance(cart.Position(), stand) < 0.5f; }, 5.0f));
+	walk.session.Run(1.0f);
+	EXPECT_LT(Distance(cart.Position(), stand), 0.5f);
+}
