@@ -20,6 +20,7 @@
 #include "entity/movement/NavMeshEntityMovement.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/storage/StorageService.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/drops/ItemDropEntity.h"
 #include "world/monsters/MonsterAttackComponent.h"
@@ -200,6 +201,17 @@ void BaseMonsterCharacterEntity::NotifyEnemySpotted(BaseCharacterEntity *ally, B
 		SetAttackTarget(enemy);
 }
 
+bool BaseMonsterCharacterEntity::CanReceiveDamageFrom(IGameEntity *attacker)
+{
+	if (!BaseCharacterEntity::CanReceiveDamageFrom(attacker))
+		return false;
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	if (ownerBuildingID.empty() || !session)
+		return true;
+	const auto *player = dynamic_cast<BasePlayerCharacterEntity *>(CreditedCharacter(attacker));
+	return player && session->Storages().CanAccessStorage(*player, {StorageType::Building, ownerBuildingID});
+}
+
 void BaseMonsterCharacterEntity::ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage)
 {
 	if (BaseCharacterEntity *character = CreditedCharacter(attacker))
@@ -301,8 +313,7 @@ float BaseMonsterCharacterEntity::GetDamageEffectiveness(BaseCharacterEntity *at
 void BaseMonsterCharacterEntity::OnAttacked(BaseCharacterEntity &attacker)
 {
 	// A tower guards against wild monsters. A player's stray blow doesn't turn it on them.
-	const bool isForgiven = isTower ? !IsEnemy(attacker) : isInWoori && attacker.isTower;
-	if (!isForgiven)
+	if (!isTower || IsEnemy(attacker))
 		SetAttackTarget(&attacker);
 }
 

@@ -83,6 +83,8 @@ public:
 	void UnSummon() final;
 	void NotifyEnemySpottedToAllies(BaseCharacterEntity *enemy) override;
 	void NotifyEnemySpotted(BaseCharacterEntity *ally, BaseCharacterEntity *enemy) override;
+	// What lives in a pen can be hurt only by those who may open it.
+	bool CanReceiveDamageFrom(IGameEntity *attacker) override;
 	// Also costs the attacker mp, food and water, and tires them, in proportion to the damage.
 	void ReceivedDamage(IGameEntity *attacker, CombatAmountType type, int damage) override;
 	void Killed(IGameEntity *lastAttacker) override;

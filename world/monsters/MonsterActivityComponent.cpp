@@ -141,8 +141,7 @@ bool MonsterActivityComponent::FindEnemy()
 		return false;
 	for (BaseCharacterEntity *other : monster.FindCharacters<BaseCharacterEntity>(MonsterDatabase()->visualRange))
 	{
-		if (other == &monster || other->IsDead() || !monster.IsEnemy(*other) ||
-			!other->CanReceiveDamageFrom(&monster) || !other->ownerBuildingID.empty())
+		if (other == &monster || other->IsDead() || !monster.IsEnemy(*other) || !other->CanReceiveDamageFrom(&monster))
 			continue;
 		// Fish are left alone, and towers engage aggressive monsters only.
 		const auto *otherMonster = dynamic_cast<BaseMonsterCharacterEntity *>(other);

@@ -147,12 +147,12 @@ public:
 			count += drop->dropData->dataId == IdOf(item) ? drop->dropData->amount : 0;
 		return count;
 	}
-	void Strike(DamageableEntity &target, float damage)
+	void Strike(DamageableEntity &target, float damage, BasePlayerCharacterEntity *attacker = nullptr)
 	{
 		const PeerScope scope(host.App());
 		DamageAmounts amounts;
 		amounts[GameInstance::Singleton()->DefaultDamageElement()] = {damage, damage};
-		target.ReceiveDamage(host.Player(), NewItem("Axe", 1).get(), amounts, nullptr, 0);
+		target.ReceiveDamage(attacker ? attacker : host.Player(), NewItem("Axe", 1).get(), amounts, nullptr, 0);
 	}
 	void OpenAndClose(const StorageEntity &building)
 	{
@@ -1016,13 +1016,19 @@ TEST(CampFireEntity, AFarmPlotGrowsOneCropAtATime)
 TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
 {
 	Homestead world;
-	Peer &host = world.host;
+	Peer &host = world.host, &stranger = world.Join();
 	auto &pen = world.Build<StorageEntity>(host, "PenKit", {0, 0, 3});
 	world.Put(pen, "PetWhistle", 3);
 	world.Wait(0.2f);
 	auto &wolf = dynamic_cast<BaseMonsterCharacterEntity &>(*pen.ShownEntity());
 	EXPECT_EQ(host->scenes.All<BaseMonsterCharacterEntity>().size(), 1u);
 
+	for (Peer *attacker : {&stranger, &host})
+	{
+		for (int i = 0; i < 9; ++i) // some miss
+			world.Strike(wolf, 2.0f, host.Copy(*attacker));
+		EXPECT_EQ(wolf.HpRate() < 1.0f, attacker == &host) << "only who may open the pen hurts what lives there";
+	}
 	host.Do(
 		[&]
 		{
