@@ -50,7 +50,6 @@ template <class T> bool HasOverlap(const std::vector<Ref<T>> &overlaps)
 // since clients choose the parents and so the depth.
 void DestroyDependents(BuildingRegistry &registry, BuildingEntity &parent)
 {
-	constexpr float step = 0.1f; // metres; a neighbour stands as high as its parent, not on it
 	std::vector<Ref<BuildingEntity>> fallen{&parent};
 	for (std::size_t i = 0; i < fallen.size(); ++i)
 	{
@@ -58,7 +57,7 @@ void DestroyDependents(BuildingRegistry &registry, BuildingEntity &parent)
 		for (const Ref<BuildingEntity> &child : registry.TakeChildren(base.Id()))
 			if (child && child->destroyWhenParentDestroyed)
 				fallen.push_back(child);
-			else if (child && child->Position().y > base.Position().y + step)
+			else if (child && !child->IsOnGround(child->Position(), &base))
 				child->Settle();
 		if (&base != &parent)
 			base.Destroy();
@@ -117,6 +116,28 @@ bool BuildingEntity::IsCreator(const ICharacterData &player) const
 {
 	// A scene's buildings have no creator, and a LAN guest chooses their own id.
 	return !CreatorId().empty() && CreatorId() == player.Id();
+}
+
+bool BuildingEntity::CanBePulledDownBy(const ICharacterData &player) const
+{
+	const BuildingEntity *parent = IsCreator(player) ? nullptr : Parent();
+	return IsCreator(player) || (!IsOnGround(Position(), parent) && parent->IsCreator(player));
+}
+
+bool BuildingEntity::IsOnGround(Vector3 position, const BuildingEntity *parent) const
+{
+	constexpr float step = 0.1f; // metres; a neighbour stands as high as its parent
+	return !parent || (!destroyWhenParentDestroyed && position.y <= parent->Position().y + step);
+}
+
+const BuildingEntity *BuildingEntity::Parent() const
+{
+	if (const BaseGameNetworkManager *session = ServerSession())
+		return session->Buildings().TryGetBuildingEntity(ParentId());
+	// Clients have no index.
+	const auto all = App().scenes.All<BuildingEntity>();
+	const auto parent = std::ranges::find(all, ParentId(), &BuildingEntity::Id);
+	return parent == all.end() ? nullptr : *parent;
 }
 
 void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,

@@ -54,6 +54,10 @@ public:
 	virtual bool Lockable() const { return false; }
 	std::optional<Usage> TryGetUsage(const BasePlayerCharacterEntity &player) const override;
 	bool IsCreator(const ICharacterData &player) const;
+	// Its creator may, and the creator of what it stands on.
+	bool CanBePulledDownBy(const ICharacterData &player) const;
+	// Whether it stands on the ground at this position, perhaps beside its parent, and not on that.
+	bool IsOnGround(Vector3 position, const BuildingEntity *parent) const;
 
 	// --- Server.
 	// Takes the full damage: no armor, resistance, critical hit or block applies.
@@ -154,6 +158,7 @@ protected:
 	BaseGameNetworkManager *ServerSession() const;
 
 private:
+	const BuildingEntity *Parent() const;
 	void NetFuncOnBuildingDestroy() { onBuildingDestroy(); }
 	void NetFuncSettle(Vector3 position) { SetPosition(position); }
 	void SnapToArea();

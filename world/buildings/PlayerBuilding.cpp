@@ -82,7 +82,7 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 
 void PlayerBuilding::NetFuncDestroyBuilding(ObjectId objectId)
 {
-	if (BuildingEntity *building = FindUsable(objectId); building && building->IsCreator(Player()))
+	if (BuildingEntity *building = FindUsable(objectId); building && building->CanBePulledDownBy(Player()))
 		building->Destroy();
 }
 

@@ -713,6 +713,36 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
 }
 
+TEST(Buildings, WhoOwnsWhatAPieceStandsOnMayPullItDown)
+{
+	Homestead world;
+	Peer &ada = world.Join("Ada"), &bo = world.Join("Bo");
+	const auto &floor = world.Build(ada, "FoundationKit", {0, 0, 0});
+	const auto &doorway = world.Build(ada, "DoorwayKit", {0, FloorHeight, 2}, 0, &floor);
+	const struct
+	{
+		const char *what;
+		BuildingEntity &piece;
+		bool isHers;
+	} cases[] = {
+		{"in her doorway", world.Build(bo, "DoorKit", {0, FloorHeight, 2}, 0, &doorway), true},
+		{"on her floor", world.Build(bo, "WallKit", {2, FloorHeight, 0}, 90, &floor), true},
+		{"beside her floor", world.Build(bo, "FoundationKit", {-4, 0, 0}, 0, &floor), false},
+		{"on the ground", world.Build(bo, "WoodenFence", {0, 0, 3.5f}), false},
+	};
+	world.Wait(0.3f);
+	for (const auto &c : cases)
+	{
+		const ObjectId id = c.piece.GetObjectId();
+		const bool isOffered =
+			ada.Do([&] { return ada.Manager().Find<BuildingEntity>(id)->CanBePulledDownBy(*ada.Player()); });
+		EXPECT_EQ(isOffered, c.isHers) << c.what;
+		world.Ask(ada, [&](PlayerBuilding &b) { b.RequestDestroyBuilding(id); });
+		world.Wait(0.2f);
+		EXPECT_EQ(c.piece.IsDead(), c.isHers) << c.what;
+	}
+}
+
 TEST(Buildings, ARiderGetsOffOnTheirSideOfTheWall)
 {
 	Homestead world;

@@ -50,7 +50,7 @@ void UICurrentBuilding::Show()
 		if (button)
 			button->SetInteractable(isEnabled);
 	};
-	enable(buttonDestroy, isCreator);
+	enable(buttonDestroy, player && building->CanBePulledDownBy(*player));
 	for (Button *button : {buttonSetPassword, buttonLock, buttonUnlock})
 		enable(button, isCreator && building->Lockable());
 	enable(buttonActivate, building->Activatable());
