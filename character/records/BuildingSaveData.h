@@ -94,6 +94,7 @@ public:
 	std::string extraData;
 	float processingTime = 0.0f;
 	std::string farmData;
+	std::string creatorUserId; // the creator's account, where a database has read the building
 
 	BuildingSaveData() = default;
 	explicit BuildingSaveData(const IBuildingSaveData &building) { CloneTo(building, *this); }

@@ -57,6 +57,11 @@ const std::string &PlayerRegistry::AllowanceOf(const std::string &characterId) c
 	return shared == sharedAllowances.end() ? characterId : shared->second;
 }
 
+void PlayerRegistry::SetAllowance(const std::string &characterId, const std::string &allowance)
+{
+	sharedAllowances[characterId] = allowance;
+}
+
 int PlayerRegistry::RegisterNewcomer(const BasePlayerCharacterEntity &player)
 {
 	auto &others = newcomers[manager.Server()->AddressOf(player.GetConnectionId())];

@@ -39,6 +39,7 @@ public:
 	// --- Limits, such as that of buildings. The characters for which AllowanceOf returns the same id share one
 	// allowance. Usually each has its own, but a stranger on the LAN can come again with ever new characters.
 	const std::string &AllowanceOf(const std::string &characterId) const;
+	void SetAllowance(const std::string &characterId, const std::string &allowance);
 	// A guest's new character shares the allowance of the last one from the same address that has left. Returns how
 	// many share it now.
 	int RegisterNewcomer(const BasePlayerCharacterEntity &player);

@@ -79,6 +79,7 @@ void BuildingAreaMarkers::ShowOnly(const std::vector<BuildingArea *> &areas)
 		if (std::ranges::none_of(markers, [&](const Marker &marker) { return marker.area == area; }))
 		{
 			SceneObject &marker = Instantiate(*area->marker, area->Position(), area->Rotation());
+			marker.SetLocalScale(area->Self().Scale());
 			if (auto *frame = marker.Get<BuildingArea>())
 				frame->entity = area->entity;
 			markers.push_back({area, &marker});

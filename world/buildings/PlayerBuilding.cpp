@@ -28,6 +28,24 @@ namespace
 
 constexpr std::size_t LockCodeHashMemory = 19 << 20; // bytes
 constexpr double maxCodeDelay = 300.0;               // seconds
+
+// Whether the player has as many as one may have on a map or, for one more on the ground, as many there.
+bool HasAllBuildings(const BaseGameNetworkManager &session, const BasePlayerCharacterEntity &player, bool isOnGround)
+{
+	const PlayerRegistry &players = session.PlayerCharacters();
+	const BuildingRegistry &buildings = session.Buildings();
+	int count = 0, onGround = 0;
+	for (const BuildingEntity *building : buildings.GetBuildingEntities())
+		if (players.AllowanceOf(building->CreatorId()) == players.AllowanceOf(player.Id()))
+		{
+			++count;
+			onGround +=
+				building->IsOnGround(building->Position(), buildings.TryGetBuildingEntity(building->ParentId()));
+		}
+	const auto isReached = [](int number, int limit) { return limit > 0 && number >= limit; };
+	return isReached(count, player.CurrentGameInstance()->maxBuildings) ||
+		   (isOnGround && isReached(onGround, buildings.maxOnGround));
+}
 }
 
 void PlayerBuilding::Describe(ClassInfo<PlayerBuilding> &c)
@@ -54,18 +72,13 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 		return;
 	if (!CanPlaceBuilding(*prefab, builder, position, rotation, parentObjectId))
 		return builder.SendGameMessage(GameMessage::NoAvailableBuilding);
-	const PlayerRegistry &players = session->PlayerCharacters();
-	const std::string &allowance = players.AllowanceOf(builder.Id());
-	const int maxBuildings = builder.CurrentGameInstance()->maxBuildings;
-	if (maxBuildings > 0 &&
-		std::ranges::count_if(session->Buildings().GetBuildingEntities(), [&](const BuildingEntity *building)
-							  { return players.AllowanceOf(building->CreatorId()) == allowance; }) >= maxBuildings)
+	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
+	if (HasAllBuildings(*session, builder, prefab->IsOnGround(position, parent)))
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
 	const std::int32_t kit = items[itemIndex]->dataId;
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
 	RestoreItemHotkeys(builder, kit); // to the next stack
-	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
 
 	BuildingSaveData record;
 	record.id = GenericUtils::GetUniqueId();

@@ -40,8 +40,9 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 		DeleteBuilding(mapName, destroyed.GetString("id"));
 
 	RowsReader reader = AcquireConnection()->Read(
-		"SELECT buildings.*, COALESCE(processingTime, 0) AS processingTime, COALESCE(farmData, '') AS farmData "
-		"FROM buildings LEFT JOIN buildingprocess ON buildingId=id WHERE mapName==@mapName",
+		"SELECT buildings.*, COALESCE(processingTime, 0) AS processingTime, COALESCE(farmData, '') AS farmData, "
+		"COALESCE(userId, '') AS creatorUserId FROM buildings LEFT JOIN buildingprocess ON buildingId=buildings.id "
+		"LEFT JOIN characters ON characters.id=creatorId WHERE mapName==@mapName",
 		{{"@mapName", mapName}});
 	std::vector<BuildingSaveData> buildings;
 	while (reader.Read())
@@ -60,6 +61,7 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 		building.creatorName = reader.GetString("creatorName");
 		building.processingTime = reader.GetFloat("processingTime");
 		building.farmData = reader.GetString("farmData");
+		building.creatorUserId = reader.GetString("creatorUserId");
 	}
 	return buildings;
 }

@@ -214,7 +214,11 @@ Task<> MapNetworkManager::LoadSavedWorld()
 	while (!(stored = co_await ReadUnownedBuildingsJob(Database(), onlineScene)))
 		co_await RealSeconds{worldRetryDelay};
 	for (const BuildingSaveData &building : *stored)
+	{
 		Buildings().CreateBuildingEntity(building, true);
+		if (!building.creatorUserId.empty())
+			PlayerCharacters().SetAllowance(building.creatorId, building.creatorUserId);
+	}
 
 	// Also those that are part of the scene.
 	std::vector<StorageId> unread;

@@ -12,6 +12,7 @@ MapPlayerRegistry::MapPlayerRegistry(MapNetworkManager &owner) : PlayerRegistry(
 void MapPlayerRegistry::RegisterPlayerCharacter(BasePlayerCharacterEntity &player)
 {
 	PlayerRegistry::RegisterPlayerCharacter(player);
+	SetAllowance(player.Id(), player.userId);
 	// Also if the character is known already: that record is from the server that it has just left.
 	if (TryGetPlayerCharacter(player.GetConnectionId()) == &player)
 		server.UpdateMapUser(UpdateUserCharacterMessage::UpdateType::Add,

@@ -711,6 +711,14 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 	EXPECT_THAT(notices, testing::ElementsAre(GameMessage::TooManyBuildings));
 	host.Do([] { GameInstance::Singleton()->maxBuildings = 11; });
 	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
+
+	host.Do([] { GameInstance::Singleton()->maxBuildings = 0; });
+	world.Buildings().maxOnGround = 4; // two foundations, the campfire and the fence
+	EXPECT_FALSE(world.AskFor(ada, "WoodenFence", {-6, 0, 2}));
+	EXPECT_FALSE(askAt("FoundationKit", "NorthNeighbour", foundation));
+	EXPECT_TRUE(world.AskFor(ada, "ChestKit", {7, 0.21f, 1}, IdentityRotation, &foundation));
+	world.Buildings().maxOnGround = 5;
+	EXPECT_TRUE(askAt("FoundationKit", "NorthNeighbour", foundation));
 }
 
 TEST(Buildings, WhoOwnsWhatAPieceStandsOnMayPullItDown)

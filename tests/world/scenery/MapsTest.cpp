@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "character/inventory/CharacterItem.h"
+#include "core/items/BaseItem.h"
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/Navigation.h"
@@ -8,8 +10,11 @@
 #include "engine/visual/terrain/Landscape.h"
 #include "engine/visual/terrain/Terrain.h"
 #include "entity/vehicles/VehicleEntity.h"
+#include "session/manager/BuildingRegistry.h"
 #include "tests/support/TestSession.h"
+#include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/PlayerBuilding.h"
 #include "world/harvesting/HarvestableEntity.h"
 
 using namespace Talvaro;
@@ -417,4 +422,58 @@ TEST(Maps, ACartLeftUnderTheGroundComesBack)
 	EXPECT_TRUE(walk.session.RunUntil([&] { return Distance(cart.Position(), stand) < 0.5f; }, 5.0f));
 	walk.session.Run(1.0f);
 	EXPECT_LT(Distance(cart.Position(), stand), 0.5f);
+}
+
+// Each has a hut and a plot. Their doors and plots face each other.
+TEST(Maps, AHundredHouseholdsAndANewcomerFindRoomInTheValley)
+{
+	MapWalk walk("Bellbrook");
+	BasePlayerCharacterEntity &player = walk.Player();
+	BuildingRegistry &buildings = walk.host.Manager().Buildings();
+	buildings.maxOnGround = 4; // as in config/serverConfig.json
+	const auto build = [&](const char *item, Vector3 position, float yaw, const BuildingEntity *on) -> BuildingEntity *
+	{
+		player.Teleport(position);
+		const std::size_t before = buildings.GetBuildingEntities().size();
+		player.NonEquipItems().Clear();
+		player.NonEquipItems().Add(CharacterItem::Create(*walk.host->content.Find<BaseItem>(item), 1, 1));
+		player.Building().NetFuncBuild(0, position, FromEuler({0.0f, yaw, 0.0f}), on ? on->GetObjectId() : ObjectId{});
+		const auto all = buildings.GetBuildingEntities();
+		return all.size() > before ? all.back() : nullptr;
+	};
+	const auto settle = [&](Vector3 hut, float facing)
+	{
+		BuildingEntity *plot = nullptr, *floor = nullptr;
+		for (const float x : {0.0f, -0.8f, 0.8f})
+			if (!plot)
+				plot = build("FarmPlotKit", hut + Vector3(x, 0.0f, 3.4f * facing), 0.0f, nullptr);
+		if (plot)
+			floor = build("FoundationKit", hut, 0.0f, nullptr);
+		if (plot && !floor)
+			plot->Destroy();
+		if (!floor)
+			return false;
+		walk.session.Run(walk.step, walk.step); // its slots learn whose they are
+		const auto put = [&](const char *item, const char *slot, const BuildingEntity &on)
+		{
+			const SceneObject &area = *on.Self().Child(slot);
+			return build(item, area.Position(), ToEuler(area.Rotation()).y, &on);
+		};
+		const char *const front = facing > 0.0f ? "NorthWall" : "SouthWall";
+		for (const char *slot : {"NorthWall", "EastWall", "SouthWall", "WestWall"})
+			if (!put(slot == std::string_view(front) ? "DoorwayKit" : "WallKit", slot, *floor))
+				return false;
+		return put("RoofKit", "RoofSlot", *floor) != nullptr;
+	};
+	int households = 0;
+	for (const BuildingArea *field : walk.host->scenes.All<BuildingArea>())
+		if (field->buildingType == "Ground" && field->marker)
+			for (float z = -40.2f; z < 25.0f; z += 14.2f)
+				for (float x = -25.8f; x < 26.0f; x += 4.3f)
+					for (const auto &[offset, facing] : {std::pair(0.0f, 1.0f), {9.9f, -1.0f}})
+					{
+						player.SetId(fmt::format("household {}", households));
+						households += settle(field->Position() + Vector3(x, 0.0f, z + offset), facing);
+					}
+	EXPECT_GT(households, 100);
 }

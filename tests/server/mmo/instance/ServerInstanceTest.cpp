@@ -17,6 +17,7 @@
 #include "server/mmo/instance/MMOServerInstance.h"
 #include "server/mmo/map/MapNetworkManager.h"
 #include "server/mmo/spawn/MapSpawnNetworkManager.h"
+#include "session/manager/BuildingRegistry.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestPeer.h"
 
@@ -128,8 +129,11 @@ TEST_F(ServerInstance, SwitchesOverrideTheFileAndChooseTheRoles)
 		EXPECT_EQ(instance->mapNetworkManager->centralNetworkPort, c.centralPort);
 	}
 
-	Load("-mapMaxConnections 7", R"({"databaseOptionIndex": 1, "useWebSocket": true, "machineAddress": "here"})");
+	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxOnGround, 0);
+	Load("-mapMaxConnections 7", R"({"databaseOptionIndex": 1, "useWebSocket": true, "machineAddress": "here",
+		"mapMaxGroundBuildings": 4})");
 	EXPECT_EQ(instance->mapNetworkManager->maxConnections, 7);
+	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxOnGround, 4);
 	EXPECT_NE(dynamic_cast<MySQLDatabase *>(instance->Database()), nullptr);
 	EXPECT_TRUE(instance->chatNetworkManager->useWebSocket);
 	EXPECT_EQ(instance->mapSpawnNetworkManager->machineAddress, "here");

@@ -327,6 +327,8 @@ TEST_F(MapStorage, BuildingsAndStoragesSurviveAKill)
 	cluster.Kill(*cluster.ServerOf(ada));
 	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady() && !ada.Map().IsClient(); }, 30.0f, 0.1f));
 
+	EXPECT_EQ(cluster.MapServer("Field")->Map().PlayerCharacters().AllowanceOf(ada.characterId), ada.userId)
+		<< "all characters of an account share its limits";
 	cluster.Enter(ada);
 	const auto restored = cluster.ServerOf(ada)->Map().Buildings().GetBuildingEntities();
 	ASSERT_EQ(restored.size(), 1u);
