@@ -84,8 +84,9 @@ public:
 	{
 		auto clients = std::make_unique<SimulatedClients>(count, manager->Port());
 		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter(peer).Serialize(ready); };
-		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
-		{ GuestKeys::WriteProof(proof, "Bot", challenge); };
+		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
+			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
+		};
 		return clients;
 	}
 

@@ -95,8 +95,9 @@ public:
 			vacancies.push_back(static_cast<int>(i) / settings.playersInEach * 2);
 		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port(), 4);
 		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
-		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
-		{ GuestKeys::WriteProof(proof, "Bot", challenge); };
+		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
+			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
+		};
 		const double before = HeapBytes();
 		const std::size_t joining = std::min(settings.firstPlayers, Players());
 		Admit(joining);

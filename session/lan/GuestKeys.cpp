@@ -7,6 +7,7 @@
 #include "engine/core/math/Ed25519.h"
 #include "engine/core/math/Random.h"
 #include "engine/core/text/Log.h"
+#include "engine/net/transport/NetworkInterfaces.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
 #include "session/saves/SaveFiles.h"
@@ -21,9 +22,19 @@ constexpr std::size_t challengeSize = 32;
 constexpr std::size_t maxClaims = 20'000; // a megabyte, which is written whenever a new guest comes
 
 // Keeps a signature from being valid for anything else.
-std::string SignedText(std::string_view challenge)
+std::string SignedText(std::string_view challenge, const RemoteEndPoint &host)
 {
-	return "Talvaro LAN guest" + std::string(challenge);
+	return fmt::format("Talvaro LAN guest {}:{} {}", host.address, host.port, challenge);
+}
+
+// Whether a guest means this host by the address that they have dialled. A forwarded port has one that the host doesn't
+// know, but nobody in the local network needs it.
+bool IsOwnEndPoint(const RemoteEndPoint &dialled, const std::string &guestAddress, int ownPort)
+{
+	const AddressScope scope = ScopeOf(dialled.address);
+	return scope == AddressScope::ThisMachine
+			   ? dialled.port == ownPort
+			   : scope == AddressScope::Outside && ScopeOf(guestAddress) != AddressScope::LocalNetwork;
 }
 
 std::span<const std::uint8_t> AsBytes(std::string_view text)
@@ -67,11 +78,14 @@ std::string PrivateKeyOf(const std::string &characterId)
 
 }
 
-void GuestKeys::WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge)
+void GuestKeys::WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge,
+						   const RemoteEndPoint &host)
 {
 	const std::string key = PrivateKeyOf(characterId);
 	writer.Append(AsBytes(Ed25519::PublicKeyOf(key)));
-	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge), key)));
+	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge, host), key)));
+	writer.Value(host.address);
+	writer.Value(host.port);
 }
 
 const std::string &GuestKeys::MakeChallenge(ConnectionId connection)
@@ -81,12 +95,14 @@ const std::string &GuestKeys::MakeChallenge(ConnectionId connection)
 	return (guests[connection] = {std::move(challenge), {}}).challenge;
 }
 
-void GuestKeys::ReadProof(ConnectionId connection, NetReader &message)
+void GuestKeys::ReadProof(ConnectionId connection, NetReader &message, const std::string &guestAddress, int ownPort)
 {
 	const auto guest = guests.find(connection);
 	std::string publicKey = ReadRaw(message, Ed25519::KeySize);
 	const std::string signature = ReadRaw(message, Ed25519::SignatureSize);
-	if (guest != guests.end() && Ed25519::Verify(SignedText(guest->second.challenge), signature, publicKey))
+	const RemoteEndPoint dialled{message.Read<std::string>(), message.Read<std::int32_t>()};
+	if (guest != guests.end() && IsOwnEndPoint(dialled, guestAddress, ownPort) &&
+		Ed25519::Verify(SignedText(guest->second.challenge, dialled), signature, publicKey))
 		guest->second.publicKey = std::move(publicKey);
 }
 

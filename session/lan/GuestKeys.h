@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/net/transport/LanDiscovery.h"
 #include "engine/net/wire/WireTypes.h"
 
 namespace Talvaro
@@ -18,18 +19,21 @@ class NetWriter;
 // is somebody new, whose id in this world is their key.
 //
 // Each character has a key pair, whose private key stays with its player. A guest signs a random challenge from the
-// host, which remembers the public key that first came with the character.
+// host, which remembers the public key that first came with the character. They also sign the address that they have
+// dialled: another host can't enter this world by passing on its challenge.
 class GuestKeys
 {
 public:
 	// --- Guest.
-	// Appends the character's public key and the signature of the challenge.
-	static void WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge);
+	// Appends the character's public key, the signature and the host's address, as the guest has dialled it.
+	static void WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge,
+						   const RemoteEndPoint &host);
 
 	// --- Host.
 	const std::string &MakeChallenge(ConnectionId connection);
 	// Without a valid proof the guest has no key, and can only bring characters that nobody has claimed.
-	void ReadProof(ConnectionId connection, NetReader &message);
+	// `guestAddress` is where the guest's packets come from, `ownPort` the host's.
+	void ReadProof(ConnectionId connection, NetReader &message, const std::string &guestAddress, int ownPort);
 	bool HasProved(ConnectionId connection) const;
 	void Forget(ConnectionId connection) { guests.erase(connection); }
 

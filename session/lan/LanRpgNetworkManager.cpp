@@ -215,12 +215,13 @@ void LanRpgNetworkManager::RegisterClientMessages()
 	Client()->Handle(MsgTypes::SaveCharacter, [this](ConnectionId, NetReader &) { Save(); });
 	// Answered before the scene is loaded, which may take long: a host waits only for those who do.
 	Client()->Handle(MsgTypes::GuestChallenge,
-					 [this](ConnectionId, NetReader &message)
+					 [this](ConnectionId host, NetReader &message)
 					 {
 						 const auto challenge = message.Read<std::string>();
 						 NetWriter proof;
 						 if (!message.HasFailed() && selectedCharacter)
-							 GuestKeys::WriteProof(proof, selectedCharacter->id, challenge);
+							 GuestKeys::WriteProof(proof, selectedCharacter->id, challenge,
+												   {Client()->AddressOf(host), networkPort});
 						 SendToServer(MsgTypes::GuestProof, proof);
 					 });
 }
@@ -228,7 +229,8 @@ void LanRpgNetworkManager::RegisterClientMessages()
 void LanRpgNetworkManager::RegisterServerMessages()
 {
 	BaseGameNetworkManager::RegisterServerMessages();
-	Server()->Handle(MsgTypes::GuestProof, &guestKeys, &GuestKeys::ReadProof);
+	Server()->Handle(MsgTypes::GuestProof, [this](ConnectionId guest, NetReader &message)
+					 { guestKeys.ReadProof(guest, message, Server()->AddressOf(guest), Port()); });
 }
 
 void LanRpgNetworkManager::OnStartServer()

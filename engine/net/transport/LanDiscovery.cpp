@@ -2,15 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <set>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include <arpa/inet.h>
-#include <ifaddrs.h>
-#include <net/if.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -19,6 +16,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/net/transport/NetworkInterfaces.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
 
@@ -42,31 +40,6 @@ sockaddr_in MakeAddress(std::uint32_t address, int port)
 	return result;
 }
 
-struct Interfaces
-{
-	std::vector<std::uint32_t> broadcastAddresses, ownAddresses;
-};
-
-// Every interface, plus the broadcast address of loopback, which also works without a network.
-Interfaces FindInterfaces()
-{
-	Interfaces result{{htonl(0x7FFFFFFF)}, {}};
-	ifaddrs *list = nullptr;
-	if (getifaddrs(&list) != 0)
-		return result;
-	for (const ifaddrs *entry = list; entry; entry = entry->ifa_next)
-		if (entry->ifa_addr && entry->ifa_addr->sa_family == AF_INET && entry->ifa_flags & IFF_UP &&
-			entry->ifa_flags & IFF_BROADCAST && entry->ifa_broadaddr)
-		{
-			sockaddr_in address;
-			std::memcpy(&address, entry->ifa_broadaddr, sizeof address);
-			result.broadcastAddresses.push_back(address.sin_addr.s_addr);
-			std::memcpy(&address, entry->ifa_addr, sizeof address);
-			result.ownAddresses.push_back(address.sin_addr.s_addr);
-		}
-	freeifaddrs(list);
-	return result;
-}
 }
 
 class LanDiscovery::Socket
@@ -105,7 +78,7 @@ public:
 	// Address and id of the responders to the latest query, which a server may receive on several interfaces. Ids are
 	// no secret, so they don't tell servers of several addresses apart.
 	std::set<std::pair<std::uint32_t, std::uint64_t>> responders;
-	std::vector<std::uint32_t> ownAddresses; // client: of this machine
+	std::vector<NetworkInterface> interfaces; // client: as of the latest query
 
 private:
 	int handle;
@@ -186,7 +159,8 @@ void LanDiscovery::OnUpdate()
 		const auto id = response.Read<std::uint64_t>();
 		const int port = response.Read<std::uint16_t>();
 		const auto data = response.Read<std::string>();
-		const bool isOwn = std::ranges::count(client->ownAddresses, from.sin_addr.s_addr) > 0;
+		const bool isOwn =
+			std::ranges::count(client->interfaces, from.sin_addr.s_addr, &NetworkInterface::address) > 0;
 		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId ||
 			!client->responders.emplace(isOwn ? htonl(INADDR_LOOPBACK) : from.sin_addr.s_addr, id).second)
 			continue;
@@ -203,10 +177,11 @@ void LanDiscovery::OnUpdate()
 	NetWriter query;
 	query.Value(queryMagic);
 	query.Value(++client->queryId);
-	const Interfaces interfaces = FindInterfaces();
-	client->ownAddresses = interfaces.ownAddresses;
-	for (const std::uint32_t address : interfaces.broadcastAddresses)
-		client->Send(MakeAddress(address, discoveryPort), query);
+	client->Send(MakeAddress(htonl(0x7FFFFFFF), discoveryPort), query); // loopback, which works without a network
+	client->interfaces = FindInterfaces();
+	for (const NetworkInterface &own : client->interfaces)
+		if (own.broadcast != 0)
+			client->Send(MakeAddress(own.broadcast, discoveryPort), query);
 }
 
 }

@@ -3,11 +3,10 @@
 #include <chrono>
 #include <ctime>
 
-#include <arpa/inet.h>
-#include <ifaddrs.h>
 #include <sodium/utils.h>
 
 #include "engine/core/object/EnumNames.h"
+#include "engine/net/transport/NetworkInterfaces.h"
 #include "engine/platform/Digest.h"
 #include "server/mmo/protocol/ClusterContext.h"
 
@@ -55,25 +54,6 @@ std::int32_t ProofTime(std::chrono::system_clock::time_point now)
 	return static_cast<std::int32_t>(milliseconds + (secondsBefore1970 + local.tm_gmtoff) * 1000);
 }
 
-// True for the loopback network and the addresses of this machine's interfaces.
-bool IsOwnAddress(const std::string &dotted)
-{
-	in_addr address{};
-	if (inet_pton(AF_INET, dotted.c_str(), &address) != 1)
-		return false;
-	if (ntohl(address.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET)
-		return true;
-	ifaddrs *interfaces = nullptr;
-	if (getifaddrs(&interfaces) != 0)
-		return false;
-	bool isOwn = false;
-	for (const ifaddrs *entry = interfaces; entry && !isOwn; entry = entry->ifa_next)
-		isOwn = entry->ifa_addr && entry->ifa_addr->sa_family == AF_INET &&
-				reinterpret_cast<const sockaddr_in *>(entry->ifa_addr)->sin_addr.s_addr == address.s_addr;
-	freeifaddrs(interfaces);
-	return isOwn;
-}
-
 }
 
 std::string PeerTypeName(CentralServerPeerType peerType)
@@ -105,7 +85,8 @@ bool ValidateHash(const RequestAppServerRegisterMessage &request, std::string_vi
 bool IsProvenServer(const Endpoint &server, ConnectionId sender, const RequestAppServerRegisterMessage &request)
 {
 	const std::string &clusterKey = server.App().Get<ClusterContext>().clusterKey;
-	return ValidateHash(request, clusterKey) && (!clusterKey.empty() || IsOwnAddress(server.AddressOf(sender)));
+	return ValidateHash(request, clusterKey) &&
+		   (!clusterKey.empty() || ScopeOf(server.AddressOf(sender)) == AddressScope::ThisMachine);
 }
 
 }

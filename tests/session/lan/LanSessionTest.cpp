@@ -8,6 +8,7 @@
 #include "core/language/LanguageManager.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "session/lan/DiscoveryData.h"
+#include "session/manager/MsgTypes.h"
 #include "session/manager/WorldSpawner.h"
 #include "session/storage/StorageService.h"
 #include "tests/support/RecordingTransport.h"
@@ -408,6 +409,44 @@ TEST(LanSession, ATakenIdOpensNothingAndLocksNobodyOut)
 	session.Enter(second);
 	session.Enter(first);
 	expectTwoPlayers("in the host's next session");
+}
+
+// Another host could pass the challenge on to its own guest, and enter this world with the answer.
+TEST(LanSession, AProofNamesTheHostThatTheGuestHasDialled)
+{
+	const struct
+	{
+		const char *what;
+		RemoteEndPoint dialled;
+		bool isAccepted;
+	} cases[] = {
+		{"another host on this machine", {"127.0.0.1", 7771}, false},
+		{"this host", {"127.0.0.1", 7770}, true},
+		{"a forwarded port", {"198.51.100.7", 7770}, true},
+	};
+	TestSession session;
+	Peer &owner = session.Join("Owner"), &other = session.Add("Other");
+	owner.Do([&] { owner.Manager().StopHost(); });
+	session.Run(0.5f);
+	other.Character().id = owner.Character().id;
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		other.Start(GameStartType::Client);
+		other.Manager().Client()->Handle(
+			MsgTypes::GuestChallenge,
+			[&](ConnectionId, NetReader &message)
+			{
+				const auto challenge = message.Read<std::string>();
+				NetWriter proof;
+				owner.Do([&] { GuestKeys::WriteProof(proof, owner.Character().id, challenge, c.dialled); });
+				other.Manager().SendToServer(MsgTypes::GuestProof, proof);
+			});
+		ASSERT_TRUE(session.RunUntil([&] { return other.Player() || other.IsAtHome(); }));
+		EXPECT_EQ(other.Player() != nullptr, c.isAccepted);
+		other.Do([&] { other.Manager().StopHost(); });
+		session.Run(0.5f);
+	}
 }
 
 TEST(LanSession, AGuestBringsNoArmyAndLeavesNoEmptyStorage)
