@@ -211,6 +211,7 @@ constexpr Entry entries[] = {
 	{"UI_ERROR_CONNECTION_REJECTED", "Connection rejected by server"},
 	{"UI_ERROR_REMOTE_CONNECTION_CLOSE", "Server has been closed"},
 	{"UI_ERROR_INVALID_PROTOCOL", "Invalid protocol"},
+	{"TooManyObjects", "This world has more objects than the game can hold"},
 	{"UI_ERROR_HOST_UNREACHABLE", "Host unreachable"},
 	{"UI_ERROR_CONNECTION_TIMEOUT", "Connection timeout"},
 	{"UI_ERROR_PORT_IN_USE", "Cannot host: the game's port is already in use"},

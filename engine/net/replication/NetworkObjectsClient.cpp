@@ -1,7 +1,9 @@
 #include "engine/net/replication/NetworkObjectsClient.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -11,6 +13,15 @@
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// A client leaves a server that spawns more objects for it, at some 25 kB each. A full map has fewer: a hundred players
+// with 400 buildings each make 40,000.
+constexpr std::size_t maxObjects = 50'000;
+
+}
 
 NetworkObjects::Client::Client(NetworkObjects &value) : objects(value) {}
 
@@ -56,11 +67,18 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	const auto flags = message.Read<std::uint8_t>();
 	const auto source = flags & 1 ? message.ReadPacked<std::uint32_t>() : message.Read<std::uint32_t>();
 	const auto position = message.Read<Vector3>();
-	const auto rotation = message.Read<Quaternion>();
+	// In doubles, since the squares of large components overflow a float. A zero gives the identity.
+	const Quaternion rotation(glm::normalize(glm::dquat(message.Read<Quaternion>())));
 	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
 	const auto revision = flags & 2 ? message.ReadPacked<std::uint32_t>() : 0;
 	if (message.HasFailed() || objects.spawned.contains(id))
 		return;
+	if (objects.spawned.size() >= maxObjects)
+	{
+		constexpr std::string_view reason = "TooManyObjects"; // a text key, like a server's
+		ClientEndpoint &client = *objects.manager->Client();
+		return client.Disconnect(client.Connections().front(), std::vector<std::uint8_t>(reason.begin(), reason.end()));
+	}
 
 	NetworkIdentity *identity = nullptr;
 	if (flags & 1)
@@ -244,6 +262,7 @@ void NetworkObjects::Client::HandleState(NetReader &message)
 		const auto id = message.Read<ObjectId>();
 		const Ref<NetworkIdentity> identity = objects.Find(id);
 		NetReader fields(message.ReadBytes(message.ReadPacked<std::uint32_t>()));
+		fields.RejectNonFinite();
 		if (id == 0)
 			HandlePoses(fields, sequence);
 		else if (!identity)

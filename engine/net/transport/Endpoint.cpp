@@ -474,8 +474,7 @@ void Endpoint::HandlePacket(Connection &connection, std::span<const std::uint8_t
 			}
 			return;
 		}
-		if (isListening)
-			message.RejectNonFinite();
+		message.RejectNonFinite();
 		HandleMessage(connection, messageId, message);
 	}
 }

@@ -159,8 +159,7 @@ void LanDiscovery::OnUpdate()
 		const auto id = response.Read<std::uint64_t>();
 		const int port = response.Read<std::uint16_t>();
 		const auto data = response.Read<std::string>();
-		const bool isOwn =
-			std::ranges::count(client->interfaces, from.sin_addr.s_addr, &NetworkInterface::address) > 0;
+		const bool isOwn = std::ranges::count(client->interfaces, from.sin_addr.s_addr, &NetworkInterface::address) > 0;
 		if (response.HasFailed() || magic != responseMagic || queryId != client->queryId ||
 			!client->responders.emplace(isOwn ? htonl(INADDR_LOOPBACK) : from.sin_addr.s_addr, id).second)
 			continue;

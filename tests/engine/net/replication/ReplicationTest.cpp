@@ -1,8 +1,11 @@
 #include "tests/support/TestWorld.h"
 
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "engine/core/text/Log.h"
+#include "engine/net/replication/NetworkObjects.h"
 #include "engine/net/transport/ClientEndpoint.h"
 #include "tests/engine/net/replication/Hive.h"
 #include "tests/support/RecordingTransport.h"
@@ -124,6 +127,40 @@ TEST(Replication, RespawnsSceneObjectsAndChangesScenes)
 		EXPECT_GT(peer->Manager().Spawned()[0]->Id(), mine) << "ids are not reused";
 		EXPECT_TRUE(peer->Manager().Spawned()[0]->Self().IsActive());
 	}
+}
+
+TEST(Replication, AClientTakesNeitherImpossiblePosesNorAWorldWithoutEnd)
+{
+	TestWorld world(HiveWorld());
+	auto &guest = world.Join();
+	const std::uint32_t hive = world.Host().Spawn("Hive").TemplateId();
+	ObjectId id{1000};
+	const auto spawn = [&](Vector3 position, const Quaternion &rotation)
+	{
+		NetWriter message;
+		++id.value;
+		message.Value(id);
+		message.Value(std::uint8_t{0});
+		message.Value(hive);
+		message.Value(position);
+		message.Value(rotation);
+		message.Value(std::uint16_t{1});
+		world.Host().Manager().SendToClient(guest.Connection(), ToMessageId(ReplicationMessage::Spawn), message);
+	};
+	spawn({NAN, 0, 0}, IdentityRotation);
+	world.Run(0.1f);
+	EXPECT_FALSE(guest.Manager().Find(id));
+	for (const float length : {0.0f, 0.01f, 1e30f})
+	{
+		spawn(Zero, Quaternion(0.0f, length, 0.0f, 0.0f));
+		world.Run(0.1f);
+		ASSERT_TRUE(guest.Manager().Find(id));
+		EXPECT_NEAR(glm::length(guest.Manager().Find(id)->Rotation()), 1.0f, 1e-5f) << length;
+	}
+
+	for (int i = 0; i < 50'000; ++i)
+		spawn(Zero, IdentityRotation);
+	EXPECT_TRUE(world.RunUntil([&] { return !guest.Manager().IsClientConnected(); }));
 }
 
 TEST(Replication, RunsTheOwnershipCallbackOnEveryPeer)
