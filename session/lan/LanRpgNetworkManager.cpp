@@ -116,6 +116,7 @@ bool LanRpgNetworkManager::StartGame()
 	}
 	ownId = selectedCharacter->id;
 	ownName = selectedCharacter->characterName;
+	Shop().agreedCash = 0;
 	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
 	networkPort = setting.networkPort;
 	maxConnections = setting.maxConnections;
@@ -361,6 +362,10 @@ void LanRpgNetworkManager::Save()
 	// The host sets a guest's record, but neither whose file it overwrites nor what its player is called.
 	record.id = ownId;
 	record.characterName = ownName;
+	// Nor can it empty the cash that all local characters share.
+	if (!IsServer())
+		record.userCash = static_cast<std::int32_t>(
+			std::max<std::int64_t>(record.userCash, selectedCharacter->userCash - Shop().agreedCash));
 	SaveSystem().SaveCharacter(record);
 	if (savedWorld)
 	{

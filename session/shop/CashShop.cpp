@@ -48,6 +48,8 @@ std::uint32_t CashShop::RequestCashShopInfo(InfoCallback callback)
 
 std::uint32_t CashShop::RequestCashShopBuy(std::int32_t dataId, BuyCallback callback)
 {
+	if (const CashShopItem *bundle = GameInstance::CashShopItems().Find(dataId))
+		agreedCash += bundle->sellPrice;
 	return AskServer(manager.Client(), MsgTypes::CashShopBuy, RequestCashShopBuyMessage{dataId}, std::move(callback));
 }
 

@@ -32,6 +32,7 @@ public:
 	virtual std::uint32_t RequestCashShopBuy(std::int32_t dataId, BuyCallback callback);
 	virtual void HandleResponseCashShopInfo(ConnectionId sender, NetReader &message);
 	virtual void HandleResponseCashShopBuy(ConnectionId sender, NetReader &message);
+	std::int64_t agreedCash = 0; // what the player has asked to pay in this session, here and for getting up
 
 	// --- Server.
 	virtual void HandleRequestCashShopInfo(ConnectionId sender, NetReader &message);

@@ -19,6 +19,7 @@
 #include "entity/vehicles/VehicleEntity.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
+#include "session/shop/CashShop.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/harvesting/Fishing_Main.h"
@@ -32,6 +33,16 @@
 
 namespace Talvaro
 {
+
+namespace
+{
+
+std::int64_t RespawnCost(const BasePlayerCharacterEntity &player)
+{
+	return std::int64_t{GameInstance::Singleton()->respawnCost} * player.Level();
+}
+
+}
 
 void BasePlayerCharacterEntity::Describe(ClassInfo<BasePlayerCharacterEntity> &c)
 {
@@ -183,6 +194,8 @@ bool BasePlayerCharacterEntity::RequestRespawn()
 {
 	if (!IsDead())
 		return false;
+	if (const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())
+		session->Shop().agreedCash += RespawnCost(*this);
 	CallServer(&BasePlayerCharacterEntity::NetFuncRespawn);
 	return true;
 }
@@ -208,8 +221,8 @@ void BasePlayerCharacterEntity::NetFuncRespawn()
 	if (!IsDead())
 		return;
 	// Nobody stays dead for want of cash: whoever has less than the price pays what they have.
-	const std::int64_t cost = std::int64_t{GameInstance::Singleton()->respawnCost} * Level();
-	SetUserCash(static_cast<std::int32_t>(UserCash() - std::clamp<std::int64_t>(cost, 0, std::max(UserCash(), 0))));
+	const std::int64_t cost = std::clamp<std::int64_t>(RespawnCost(*this), 0, std::max(UserCash(), 0));
+	SetUserCash(static_cast<std::int32_t>(UserCash() - cost));
 	Respawn();
 }
 

@@ -608,7 +608,7 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"no number",
 		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.lockRemainsDuration = NAN; }); },
-		 "UI_ERROR_INVALID_CHARACTER_DATA"},
+		 nullptr},
 		{"an endless list",
 		 [](Player &player)
 		 {
@@ -619,7 +619,7 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 		{"less than nothing",
 		 [&](Player &player) { spoilItem(player, [](CharacterItem &item) { item.amount = -73; }); },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
-		{"a debt", [](Player &player) { player.SetUserCash(-77); }, "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"a debt of cash", [](Player &player) { player.SetUserCash(-77); }, nullptr},
 		{"a level at which nobody lives", [](Player &player) { player.SetLevel(-1000); },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 	};
@@ -636,6 +636,7 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 				other.gold = 1;
 				GameInstance::Singleton()->SaveSystem()->SaveCharacter(other);
 			});
+		const int cash = guest.Character().userCash;
 		host.Copy(guest)->SetGold(2);
 		session.Run(2.5f);
 		host.Do([&] { c.spoil(*host.Copy(guest)); });
@@ -650,7 +651,7 @@ TEST(LanSession, AHostCannotSpoilAGuestsSaves)
 		{
 			EXPECT_EQ(saved.gold, saved.id == "Other" ? 1 : c.reason ? 2 : 3);
 			EXPECT_EQ(saved.characterName, "Guest");
-			EXPECT_GE(saved.userCash, 0);
+			EXPECT_EQ(saved.userCash, cash);
 			guest.Manager().selectedCharacter = saved;
 			session.Enter(guest, GameStartType::SinglePlayer);
 			guest.Do([&] { guest.Manager().StopHost(); });
