@@ -18,6 +18,7 @@
 #include "core/maps/BaseMapInfo.h"
 #include "core/rules/Attribute.h"
 #include "core/skills/BaseSkill.h"
+#include "core/skills/GuildSkill.h"
 #include "core/util/GenericUtils.h"
 #include "core/util/Saturate.h"
 
@@ -181,6 +182,52 @@ int RemoveOutdated(Records<T> &records, std::int16_t T::*points, std::set<std::i
 	return refund;
 }
 
+// --- Limits of a record that another player's game may have set
+
+int MaxPetLevel()
+{
+	return static_cast<int>(GameInstance::Singleton()->ExpTree().size()) + 1;
+}
+
+void LimitItem(const Shared<CharacterItem> &item)
+{
+	if (IsEmptySlot(item))
+		return;
+	const GameInstance &game = *GameInstance::Singleton();
+	const bool isPet = item->GetPetItem();
+	const int maxLevel = isPet ? MaxPetLevel() : item->GetItem()->MaxLevel();
+	const float maxLock =
+		isPet ? std::max(game.petDeadLockDuration, game.petUnSummonLockDuration) : item->GetItem()->LockDuration();
+	item->level = static_cast<std::int16_t>(std::min<int>(item->level, maxLevel));
+	item->lockRemainsDuration = std::min(item->lockRemainsDuration, maxLock);
+	if (const IEquipmentItem *equipment = item->GetEquipmentItem();
+		equipment && item->sockets.size() > equipment->MaxSocket())
+		item->sockets.resize(equipment->MaxSocket());
+}
+
+int MaxLevelOf(const CharacterBuff &buff)
+{
+	constexpr int maxAddedLevels = 10; // by class and equipment, to what can be learned
+	if (const BaseSkill *skill = buff.GetSkill())
+		return skill->maxLevel > 0 ? skill->maxLevel + maxAddedLevels : maxPoints;
+	if (const GuildSkill *guildSkill = buff.GetGuildSkill())
+		return guildSkill->maxLevel;
+	return buff.GetItem() ? buff.GetItem()->MaxLevel() : 0;
+}
+
+void LimitBuffs(IPlayerCharacterData &character)
+{
+	Records<CharacterBuff> &buffs = character.Buffs();
+	for (int i = buffs.Count() - 1; i >= 0; --i)
+	{
+		CharacterBuff &buff = *buffs[i];
+		buff.level = static_cast<std::int16_t>(std::min<int>(buff.level, MaxLevelOf(buff)));
+		buff.buffRemainsDuration = std::min(buff.buffRemainsDuration, buff.GetDuration());
+		if (IndexOfBuff(character, buff.dataId, buff.type) < i)
+			buffs.RemoveAt(i);
+	}
+}
+
 }
 
 void SerializeCharacterData(IPlayerCharacterData &character, NetWriter &writer)
@@ -318,6 +365,17 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 		AddOrSetNonEquipItems(character, item);
 	FillEmptySlots(character, false);
 	EmptyHiddenWeaponSets(character);
+
+	LimitBuffs(character);
+	for (const auto &summon : character.Summons())
+		summon->level = static_cast<std::int16_t>(std::min<int>(summon->level, MaxPetLevel()));
+	for (const ItemList *items : {&character.NonEquipItems(), &character.EquipItems()})
+		std::ranges::for_each(*items, LimitItem);
+	for (const auto &set : character.SelectableWeaponSets())
+	{
+		LimitItem(set->rightHand);
+		LimitItem(set->leftHand);
+	}
 
 	CharacterDataHooks::ValidateCharacterData(character);
 	return character;

@@ -81,6 +81,50 @@ TEST(PlayerCharacterData, ValidationRepairsOutdatedData)
 	EXPECT_EQ(CountNonEquipItems(hero, IdOf("Potion")), 3);
 }
 
+TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
+{
+	SmallGame game;
+	PlayerCharacterData hero;
+	game.MakeHero(hero);
+	for (int i = 0; i < 3; ++i)
+	{
+		hero.buffs.Add(CharacterBuff::Create(BuffType::PotionBuff, IdOf("Potion"), 9));
+		hero.buffs[i]->buffRemainsDuration = 1e30f;
+	}
+	const struct
+	{
+		const char *item;
+		int level;
+		float lock;
+		std::size_t sockets;
+	} cases[] = {
+		{"Sword", 4, 3.0f, 2},
+		{"Whistle", 4, 60.0f, 0},
+		{"Potion", 1, 0.0f, 0},
+	};
+	for (const auto &c : cases)
+	{
+		hero.nonEquipItems.Add(Item(c.item, 1, 32767));
+		CharacterItem &item = *hero.nonEquipItems[hero.nonEquipItems.Count() - 1];
+		item.lockRemainsDuration = 1e30f;
+		item.sockets.assign(c.sockets > 0 ? 100 : 0, IdOf("Ruby"));
+	}
+	hero.GetEquipWeapons()->rightHand = hero.nonEquipItems[0]->Clone();
+	ValidateCharacterData(hero);
+
+	ASSERT_EQ(hero.buffs.Count(), 1);
+	EXPECT_EQ(hero.buffs[0]->buffRemainsDuration, 5.0f);
+	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 4);
+	for (int i = 0; const auto &c : cases)
+	{
+		SCOPED_TRACE(c.item);
+		const CharacterItem &item = *hero.nonEquipItems[i++];
+		EXPECT_EQ(item.level, c.level);
+		EXPECT_EQ(item.lockRemainsDuration, c.lock);
+		EXPECT_EQ(item.sockets.size(), c.sockets);
+	}
+}
+
 TEST(PlayerCharacterData, WhatLiesInHiddenWeaponSetsComesBackAsFarAsThereIsRoom)
 {
 	SmallGame game(InventorySystem::LimitSlots); // 10 slots, and two weapon sets in the windows
