@@ -11,12 +11,14 @@
 #include "core/game/GameInstance.h"
 #include "core/game/NetworkSetting.h"
 #include "core/language/LanguageManager.h"
+#include "core/language/TextKeys.h"
 #include "core/maps/BaseMapInfo.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/net/replication/NetworkTransform.h"
 #include "engine/net/transport/LanDiscovery.h"
+#include "engine/ui/text/TextLayout.h"
 #include "session/lan/DiscoveryData.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/MsgTypes.h"
@@ -130,11 +132,6 @@ bool LanRpgNetworkManager::StartGame()
 
 bool LanRpgNetworkManager::StartHosting(bool offline)
 {
-	if (const char *fault = FindCharacterFault(*selectedCharacter)) // saved by an earlier version, as a host had set it
-	{
-		Abort(LanguageManager::GetText(fault));
-		return false;
-	}
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
 	if (!map && !GameInstance::MapInfos().IsEmpty())
@@ -357,15 +354,21 @@ void LanRpgNetworkManager::Save()
 	BasePlayerCharacterEntity *player = PlayerCharacters().owningCharacter;
 	if (!player || isSavingDisabled)
 		return;
-	PlayerCharacterData record;
-	CloneTo(*player, record);
+	PlayerCharacterData record(*player);
 	// The host sets a guest's record, but neither whose file it overwrites nor what its player is called.
 	record.id = ownId;
 	record.characterName = ownName;
-	// Nor can it empty the cash that all local characters share.
 	if (!IsServer())
+	{
+		// Nor can it empty the cash that all local characters share.
 		record.userCash = static_cast<std::int32_t>(
 			std::max<std::int64_t>(record.userCash, selectedCharacter->userCash - Shop().agreedCash));
+		if (const char *fault = FindCharacterFault(record))
+			return SaveFiles::Current().ReportFailure(
+				Localize({"UI_SAVE_REFUSED", "{0} is not being saved, because the game could not load "
+											 "this character again. The last good save is kept. {1}"},
+						 EscapeTags(ownName), Localize(fault)));
+	}
 	SaveSystem().SaveCharacter(record);
 	if (savedWorld)
 	{
@@ -451,7 +454,7 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		LogError("[LanRpgNetworkManager] Cannot find character class with data Id: {}", record.dataId);
 		return refuse();
 	}
-	if (const char *fault = FindCharacterFault(record))
+	if (const char *fault = connection == LocalConnection() ? nullptr : FindCharacterFault(record))
 		return refuse(fault);
 	ValidateCharacterData(record); // saved with this or an older version of the game data
 	if (const BaseMapInfo *map = CurrentMapInfo();

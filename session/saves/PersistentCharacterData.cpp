@@ -8,11 +8,9 @@
 
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
-#include "core/language/TextKeys.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/core/text/Text.h"
-#include "engine/ui/text/TextLayout.h"
 #include "session/saves/SaveFiles.h"
 #include "session/saves/SaveRecords.h"
 
@@ -135,11 +133,6 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 {
 	SaveFiles &files = SaveFiles::Current();
 	const auto copy = std::make_shared<PlayerCharacterData>(character);
-	if (const char *fault = FindCharacterFault(*copy))
-		return files.ReportFailure(
-			Localize({"UI_SAVE_REFUSED", "{0} is not being saved, because the game could not load "
-										 "this character again. The last good save is kept. {1}"},
-					 EscapeTags(copy->characterName), Localize(fault)));
 	if (GameInstance *game = GameInstance::Singleton())
 	{
 		// The characters' own copies can't tell the latest balance: the spender may be deleted, and timestamps wrap.
@@ -149,7 +142,7 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 						[text = std::to_string(copy->userCash)](SaveWriter &) { return std::string_view(text); });
 		game->SetCash(copy->userCash);
 	}
-	if (copy->id.empty())
+	if (!SaveFiles::IsValidId(copy->id))
 		return;
 	copy->lastUpdate = SaveTimestamp(Application::Current().clock.Now());
 	files.Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Serialize(*copy); });

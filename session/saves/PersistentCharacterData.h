@@ -15,8 +15,7 @@ bool IsPlayable(const IPlayerCharacterData &character);
 // key of why it can be neither saved nor admitted, or null if it is sound. Otherwise it may have been changed.
 const char *FindCharacterFault(PlayerCharacterData &character);
 
-// Also sets the cash shared by all local characters to this character's. A character without an id is not written. One
-// with a fault changes nothing, and the player is told.
+// Also sets the cash shared by all local characters to this character's. A character without a valid id is not written.
 void SavePersistentCharacterData(IPlayerCharacterData &character);
 
 // Returns an error message, or an empty string on success. A missing file succeeds and leaves the record unchanged.
