@@ -382,10 +382,9 @@ void LanRpgNetworkManager::Save()
 void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
 {
 	FlushChanges(); // the changes must arrive first
+	Save();
 	for (const BasePlayerCharacterEntity *player : players)
-		if (player->GetConnectionId() == LocalConnection())
-			Save();
-		else
+		if (player->GetConnectionId() != LocalConnection())
 			SendToClient(player->GetConnectionId(), MsgTypes::SaveCharacter, NetWriter());
 }
 

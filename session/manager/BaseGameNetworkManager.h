@@ -93,8 +93,8 @@ public:
 	virtual void Leave() { StopHost(); }
 	void Quit();
 
-	// Server: stores these characters now, each with all that has changed so far. For changes that must not wait for
-	// the next autosave, such as a trade.
+	// Server: saves the world and these characters now. For changes that must not wait for the next autosave, such as a
+	// trade.
 	virtual void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) = 0;
 
 	// --- Game messages and reward notices.

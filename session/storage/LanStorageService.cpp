@@ -59,6 +59,9 @@ void LanStorageService::ApplyToInventory(Player &player, const InventoryChange &
 	StorageService::ApplyToInventory(player, change);
 	if (change.isWithdrawal)
 		manager.SendNotifyRewardItem(player.GetConnectionId(), change.received->dataId, change.received->amount);
+	// The storage is saved here, but a guest's bag on their own device.
+	if (change.takenAmount > 0 || change.received)
+		manager.SaveCharacters({&player});
 }
 
 }

@@ -219,9 +219,9 @@ void StorageService::WithdrawGuildGold(Player &player, std::int32_t amount)
 void StorageService::Execute(const StorageId &id, Player *player, const Change &change)
 {
 	const InventoryChange inventoryChange = change(player, storageItems[id]);
+	Publish(id);
 	if (player)
 		ApplyToInventory(*player, inventoryChange);
-	Publish(id);
 }
 
 void StorageService::ApplyToInventory(Player &player, const InventoryChange &change)

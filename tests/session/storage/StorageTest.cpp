@@ -11,9 +11,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/saves/StorageSaveData.h"
 #include "session/shop/CashShop.h"
 #include "session/social/GuildService.h"
 #include "session/storage/StorageService.h"
@@ -493,6 +495,31 @@ TEST(Storage, BanksRefuseWhatIsMissingOrWouldOverflow)
 					  c.banked + c.moved);
 			EXPECT_EQ(message, c.message);
 		}
+}
+
+TEST(Storage, BothDevicesSaveAGuestsMoveAtOnce)
+{
+	StorageYard yard({});
+	auto &guest = yard.Join("Ada");
+	for (const auto &peer : yard.session.Peers())
+		peer->Manager().autoSaveDuration = 1e9f;
+	const PeerScope scope(yard.Host().App());
+	StorageEntity &crate = yard.Build("Crate");
+	StorageYard::Parse("9o", yard.OnHost(guest).NonEquipItems());
+	yard.Open(guest, crate);
+	const auto countSaved = [&]
+	{
+		StorageSaveData stored;
+		stored.LoadPersistentData(yard.Host().Player()->Id());
+		const auto guests = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); });
+		return std::pair(std::ranges::count_if(stored.storageItems, [](const StorageCharacterItem &item)
+											   { return NotEmptySlot(item.characterItem); }),
+						 guests.empty() ? 0 : guests.front().nonEquipItems.size());
+	};
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 9, -1); });
+	EXPECT_THAT(countSaved(), testing::Pair(1, 0));
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 9, -1); });
+	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
 }
 
 TEST(Storage, AMoveSendsOnlyTheSlotsThatChanged)
