@@ -98,6 +98,7 @@ enum class GameMessage : std::uint8_t
 	TooManyBuildings,
 	TooManyRequests,
 	AmbiguousName,
+	TreasuryNotSaved,
 };
-static_assert(static_cast<int>(GameMessage::AmbiguousName) == 88);
+static_assert(static_cast<int>(GameMessage::TreasuryNotSaved) == 89);
 }

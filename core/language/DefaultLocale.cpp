@@ -86,6 +86,7 @@ constexpr Entry entries[] = {
 	{"TooManyBuildings", "You have as many buildings here as one player may have"},
 	{"TooManyRequests", "You have just asked this player: wait a moment before you ask again"},
 	{"AmbiguousName", "This name can be mistaken for another: it mixes alphabets or has unusual characters"},
+	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury takes no gold"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

@@ -247,15 +247,13 @@ void StorageService::Publish(const StorageId &id)
 
 void StorageService::TransferGold(Player &player, GoldBank bank, std::int32_t deposit)
 {
-	const GuildData *guild = bank == GoldBank::Guild ? player.Guild() : nullptr;
-	const std::int32_t balance = guild ? guild->gold : player.UserGold();
-	if (!CanTransferGold(player, balance, deposit))
-		return;
-	player.SetGold(player.Gold() - deposit);
-	if (guild)
-		manager.Guilds().SetGuildGold(*guild, balance + deposit);
-	else
-		player.SetUserGold(balance + deposit);
+	if (bank == GoldBank::Guild) // nobody saves the guild
+		player.SendGameMessage(GameMessage::TreasuryNotSaved);
+	else if (CanTransferGold(player, player.UserGold(), deposit))
+	{
+		player.SetGold(player.Gold() - deposit);
+		player.SetUserGold(player.UserGold() + deposit);
+	}
 }
 
 bool StorageService::CanTransferGold(Player &player, std::int32_t balance, std::int32_t deposit)

@@ -25,8 +25,9 @@ enum class GoldBank
 // Server: player, guild and building storages, and the gold banks. It checks access rights, changes the lists with
 // StorageMoves and keeps the synced list of every viewer equal to the storage that they have open.
 //
-// Lists and balances live in memory, and every operation completes at once. A server that keeps some of them elsewhere
-// overrides Execute and TransferGold, through which all that players change passes.
+// Lists and balances live in memory, and every operation completes at once. Treasuries take no gold, since guilds end
+// with the session. A server that keeps some of this elsewhere overrides Execute and TransferGold, through which all
+// that players change passes.
 class StorageService
 {
 public:

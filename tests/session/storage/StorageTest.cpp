@@ -475,26 +475,22 @@ TEST(Storage, BanksRefuseWhatIsMissingOrWouldOverflow)
 	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestDepositGuildGold(1); });
 	EXPECT_EQ(message, GameMessage::NotJoinedGuild);
 
-	GuildService &guilds = yard.Host().Manager().Guilds();
-	const GuildData &guild = *guilds.CreateGuild(ada, "Anglers", 7);
-	for (const bool isGuild : {false, true})
-		for (const auto &c : cases)
-		{
-			SCOPED_TRACE(c.what);
-			ada.SetGold(c.carried);
-			ada.SetUserGold(isGuild ? 0 : c.banked);
-			guilds.SetGuildGold(guild, isGuild ? c.banked : 0);
-			message = GameMessage::None;
-			const auto request =
-				isGuild
-					? (c.isDeposit ? &PlayerStorage::RequestDepositGuildGold : &PlayerStorage::RequestWithdrawGuildGold)
-					: (c.isDeposit ? &PlayerStorage::RequestDepositGold : &PlayerStorage::RequestWithdrawGold);
-			yard.Ask(guest, [&](PlayerStorage &storage) { (storage.*request)(c.amount); });
-			EXPECT_EQ(guest.Player()->Gold(), c.carried - c.moved);
-			EXPECT_EQ(isGuild ? guest.Manager().Guilds().clientGuild->gold : guest.Player()->UserGold(),
-					  c.banked + c.moved);
-			EXPECT_EQ(message, c.message);
-		}
+	yard.Host().Manager().Guilds().CreateGuild(ada, "Anglers", 7);
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestDepositGuildGold(1); });
+	EXPECT_EQ(message, GameMessage::TreasuryNotSaved);
+
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		ada.SetGold(c.carried);
+		ada.SetUserGold(c.banked);
+		message = GameMessage::None;
+		const auto request = c.isDeposit ? &PlayerStorage::RequestDepositGold : &PlayerStorage::RequestWithdrawGold;
+		yard.Ask(guest, [&](PlayerStorage &storage) { (storage.*request)(c.amount); });
+		EXPECT_EQ(guest.Player()->Gold(), c.carried - c.moved);
+		EXPECT_EQ(guest.Player()->UserGold(), c.banked + c.moved);
+		EXPECT_EQ(message, c.message);
+	}
 }
 
 TEST(Storage, BothDevicesSaveAGuestsMoveAtOnce)
