@@ -29,7 +29,7 @@
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
-#include "world/buildings/DoorEntity.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -40,9 +40,6 @@ namespace Talvaro
 
 namespace
 {
-
-// Seconds.
-constexpr double UnlockingTimeout = 2.0;
 
 // Nearer than this, in metres, the camera would be inside the player's model.
 constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
@@ -354,14 +351,10 @@ void BasePlayerCharacterController::AskForPassword(BuildingEntity &building, boo
 											   : UITextKeys::UI_ENTER_BUILDING_PASSWORD_DESCRIPTION);
 	input.contentType = ContentType::Pin;
 	input.characterLimit = 6;
-	input.onConfirm =
-		[=, this, id = building.GetObjectId(), locked = Ref<BuildingEntity>(&building)](const std::string &password)
+	input.onConfirm = [=, this, id = building.GetObjectId()](const std::string &password)
 	{
-		if (!playerCharacterEntity)
-			return;
-		request(Character(), id, password);
-		if (!isNewPassword)
-			WarnOfLock(locked);
+		if (playerCharacterEntity)
+			request(Character(), id, password);
 	};
 	UISceneGlobal::ShowPasswordDialog(*this, std::move(input));
 }
@@ -396,19 +389,6 @@ void BasePlayerCharacterController::HideNpcDialog()
 {
 	if (uiSceneGameplay)
 		uiSceneGameplay->HideNpcDialog();
-}
-
-Routine BasePlayerCharacterController::WarnOfLock(Ref<BuildingEntity> building)
-{
-	const double end = App().clock.UnscaledTime() + UnlockingTimeout;
-	while (App().clock.UnscaledTime() < end)
-	{
-		co_await NextFrame{};
-		const auto *door = dynamic_cast<DoorEntity *>(building.Get());
-		if (!building || !uiSceneGameplay || (door ? door->IsOpen() : uiSceneGameplay->IsStorageDialogVisible()))
-			co_return;
-	}
-	uiSceneGameplay->ShowNotice(Localize("UI_BUILDING_STAYS_LOCKED"));
 }
 
 // --- Life cycle

@@ -12,7 +12,6 @@
 #include "control/base/PlayerIntent.h"
 #include "core/contracts/IPlayerController.h"
 #include "core/util/DevExtUtils.h"
-#include "engine/core/async/Routine.h"
 #include "engine/core/object/Event.h"
 #include "engine/core/scene/Component.h"
 #include "engine/net/wire/WireTypes.h"
@@ -166,7 +165,6 @@ protected:
 
 private:
 	void UseItem(const std::string &id, std::optional<Vector3> aimPosition);
-	Routine WarnOfLock(Ref<BuildingEntity> building);
 	void SetOutlined(BaseGameEntity *entity);
 	// Opens the password dialog, and on confirmation sends `request` for the building.
 	using PasswordRequest = void (*)(BasePlayerCharacterEntity &, ObjectId objectId, const std::string &password);

@@ -99,6 +99,8 @@ enum class GameMessage : std::uint8_t
 	TooManyRequests,
 	AmbiguousName,
 	TreasuryNotSaved,
+	WrongLockCode,
+	TooManyLockCodes,
 };
-static_assert(static_cast<int>(GameMessage::TreasuryNotSaved) == 89);
+static_assert(static_cast<int>(GameMessage::TooManyLockCodes) == 91);
 }

@@ -87,6 +87,8 @@ constexpr Entry entries[] = {
 	{"TooManyRequests", "You have just asked this player: wait a moment before you ask again"},
 	{"AmbiguousName", "This name can be mistaken for another: it mixes alphabets or has unusual characters"},
 	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury takes no gold"},
+	{"WrongLockCode", "That is not the code"},
+	{"TooManyLockCodes", "Too many wrong codes: try again in a minute"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

@@ -23,6 +23,7 @@ public:
 		refillTimes[key] = refillTime;
 		return true;
 	}
+	void Refill(const std::string &key) { refillTimes.erase(key); }
 
 private:
 	std::unordered_map<std::string, double> refillTimes; // when each bucket is full again; only of those that aren't

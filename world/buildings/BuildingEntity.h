@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <string>
 #include <vector>
 
@@ -8,6 +7,7 @@
 #include "core/contracts/EntityTemplates.h"
 #include "core/language/Language.h"
 #include "core/rules/Amounts.h"
+#include "core/util/RateLimiter.h"
 #include "entity/combat/DamageableEntity.h"
 
 namespace Talvaro
@@ -71,14 +71,7 @@ public:
 	// Lowers the building to the land beneath it, on every peer.
 	void Settle();
 
-	// The wrong lock codes that a player has entered in a row, by PlayerRegistry::AllowanceOf. See
-	// PlayerBuilding::WhenUnlocked.
-	struct CodeTries
-	{
-		int wrong = 0;
-		double nextTime = 0.0; // unscaled; a code is not checked earlier
-	};
-	std::map<std::string, CodeTries> codeTries;
+	RateLimiter codeTries; // by PlayerRegistry::AllowanceOf; see PlayerBuilding::WhenUnlocked
 	// When it was built or, if it is a door, closed (unscaled). See IsWayFree.
 	double closedTime = 0.0;
 

@@ -1,8 +1,5 @@
 #include "world/buildings/PlayerBuilding.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "character/inventory/Inventory.h"
 #include "character/records/ItemHotkeys.h"
 #include "core/game/GameInstance.h"
@@ -27,7 +24,8 @@ namespace
 {
 
 constexpr std::size_t LockCodeHashMemory = 19 << 20; // bytes
-constexpr double maxCodeDelay = 300.0;               // seconds
+constexpr double secondsPerCode = 60.0;
+constexpr int maxCodes = 5; // at once
 
 // Whether the player has as many as one may have on a map or, for one more on the ground, as many there.
 bool HasAllBuildings(const BaseGameNetworkManager &session, const BasePlayerCharacterEntity &player, bool isOnGround)
@@ -132,10 +130,8 @@ void PlayerBuilding::NetFuncCraftItemByWorkbench(ObjectId objectId, std::int32_t
 void PlayerBuilding::NetFuncSetBuildingPassword(ObjectId objectId, const std::string &password)
 {
 	BuildingEntity *building = FindOwnLock(objectId);
-	if (!building || IsHashing())
-		return;
-	hashing.Stop(); // it only waits
-	hashing = StoreCode(building, password);
+	if (building && !IsHashing())
+		hashing = StoreCode(building, password);
 }
 
 void PlayerBuilding::NetFuncLockBuilding(ObjectId objectId)
@@ -171,10 +167,13 @@ void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &c
 {
 	if (!building.Lockable() || !building.IsLocked())
 		return use();
-	if (building.LockPassword().empty() || IsHashing())
+	if (IsHashing())
 		return;
-	hashing.Stop(); // it only waits
-	hashing = VerifyCode(&building, code, std::move(use));
+	if (building.codeTries.Take(Player().AllowanceId(), secondsPerCode, maxCodes * secondsPerCode,
+								App().clock.UnscaledTime()))
+		hashing = VerifyCode(&building, code, std::move(use));
+	else
+		Player().SendGameMessage(GameMessage::TooManyLockCodes);
 }
 
 BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
@@ -185,35 +184,21 @@ BuildingEntity *PlayerBuilding::FindOwnLock(ObjectId objectId) const
 
 Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string code, std::function<void()> use)
 {
-	const std::string guesser = Player().AllowanceId();
-	const double wait = building->codeTries[guesser].nextTime - App().clock.UnscaledTime();
-	isWaiting = wait > 0.0;
-	if (isWaiting)
-		co_await RealSeconds{static_cast<float>(wait)};
-	isWaiting = false;
-	if (!building)
-		co_return;
-
 	const std::string stored = building->LockPassword();
 	const bool matches = Argon2::IsHash(stored)
 							 ? co_await OnWorker([code, stored] { return Argon2::Verify(code, stored); })
-							 : stored == code; // older saves hold the code itself
+							 : !stored.empty() && stored == code; // older saves hold the code itself
+	if (!matches)
+		co_return Player().SendGameMessage(GameMessage::WrongLockCode);
 	if (!building)
 		co_return;
-	if (!matches)
-	{
-		BuildingEntity::CodeTries &tries = building->codeTries[guesser];
-		tries.nextTime = App().clock.UnscaledTime() + std::min(std::exp2(tries.wrong++) * 0.5, maxCodeDelay);
-		co_return;
-	}
-	building->codeTries.erase(guesser);
+	building->codeTries.Refill(Player().AllowanceId());
 	if (building->LockPassword() == stored && FindUsable(building->GetObjectId()) == building)
 		use();
 }
 
 Routine PlayerBuilding::StoreCode(Ref<BuildingEntity> building, std::string code)
 {
-	isWaiting = false;
 	// A player who leaves meanwhile ends the routine: then the lock stays as it was.
 	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, LockCodeHashMemory); });
 	if (!building)

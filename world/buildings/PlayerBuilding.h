@@ -66,19 +66,17 @@ public:
 	BuildingEntity *FindUsable(ObjectId objectId) const;
 	template <class T> T *FindUsable(ObjectId objectId) const { return dynamic_cast<T *>(FindUsable(objectId)); }
 	// Calls `use` at once if the building is not locked. Otherwise the code is checked on a worker thread, and `use` is
-	// called later if it matches and the building is still usable. A player has one try at a time. After each wrong
-	// code, the player's next one for this building waits twice as long; a newer code takes its place.
+	// called later if it matches and the building is still usable. The player is told of a wrong code. After five of
+	// them, they have one try a minute at this building.
 	void WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use);
-	bool IsHashing() const { return !hashing.IsDone() && !isWaiting; } // further codes are ignored meanwhile
+	bool IsHashing() const { return !hashing.IsDone(); } // further codes are ignored meanwhile
 
 private:
 	BuildingEntity *FindOwnLock(ObjectId objectId) const;
 	Routine VerifyCode(Ref<BuildingEntity> building, std::string code, std::function<void()> use);
 	Routine StoreCode(Ref<BuildingEntity> building, std::string code);
 
-	// Server.
-	Routine hashing;        // the running VerifyCode or StoreCode
-	bool isWaiting = false; // it has not begun to hash
+	Routine hashing; // server: the running VerifyCode or StoreCode
 };
 
 }

@@ -418,7 +418,7 @@ TEST(PointClick, ALockedDoorAnswersAWrongCodeAndAsksForNoneThatItLacks)
 	EXPECT_THAT(yard.requests, testing::IsEmpty());
 
 	yard.OnHost<BuildingEntity>("Door", [](BuildingEntity &door) { door.SetLockPassword("12"); });
-	for (const auto &[code, answer] : {std::pair{"21", "It stays locked: is the code right?"}, {"12", ""}})
+	for (const auto &[code, answer] : {std::pair{"21", "It stays locked: that is not the code."}, {"12", ""}})
 	{
 		yard.Run(4.0f);
 		yard.Press(Key::E);

@@ -388,7 +388,6 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	const ObjectId id = door.GetObjectId();
 	const auto opens = [&](std::initializer_list<const char *> codes)
 	{
-		world.Wait(10.0f); // the wait after earlier wrong codes
 		door.SetIsOpen(false);
 		for (const char *code : codes)
 			world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, code); });
@@ -410,15 +409,20 @@ TEST(Buildings, LocksOpenOnlyWithTheirCode)
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestLockBuilding(id); });
 	EXPECT_TRUE(opens({"4711"}));
 
-	for (const char *wrong : {"1", "2", "3", "4", "5"})
-		EXPECT_FALSE(opens({wrong}));
-	world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, "4711"); });
-	world.Wait(4.0f);
-	world.FinishHashing();
-	EXPECT_FALSE(door.IsOpen()) << "after five wrong codes, the next one waits for 8 s";
-	world.Wait(5.0f);
-	world.FinishHashing();
-	EXPECT_TRUE(door.IsOpen());
+	std::vector<GameMessage> answers;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage answer) { answers.push_back(answer); });
+	door.SetIsOpen(false);
+	for (const char *code : {"1", "2", "3", "4", "5", "4711"})
+	{
+		world.Ask(guest, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, code); });
+		world.FinishHashing();
+	}
+	EXPECT_FALSE(door.IsOpen()) << "too early after five wrong codes";
+	std::vector expected(5, GameMessage::WrongLockCode);
+	expected.push_back(GameMessage::TooManyLockCodes);
+	EXPECT_EQ(answers, expected);
+	world.Wait(60.0f);
+	EXPECT_TRUE(opens({"4711"}));
 
 	door.SetIsOpen(false);
 	world.Ask(host, [&](PlayerBuilding &b) { b.RequestOpenDoor(id, "4711"); });
