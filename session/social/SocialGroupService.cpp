@@ -137,7 +137,7 @@ BasePlayerCharacterEntity *SocialGroupService::FindInvitee(const Player &inviter
 	Player *target = manager.Find<Player>(objectId);
 	if (!target)
 		return Refuse(inviter, GameMessage::NotFoundCharacter);
-	if (const GameMessage refusal = target->Dealing().TakeTurn(inviter); refusal != GameMessage::None)
+	if (const GameMessage refusal = target->Dealing().CheckTurn(inviter); refusal != GameMessage::None)
 		return Refuse(inviter, refusal);
 	return target;
 }

@@ -1,6 +1,7 @@
 #include "world/dealing/PlayerDealing.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "character/inventory/Inventory.h"
 #include "core/game/GameInstance.h"
@@ -22,9 +23,7 @@ void PlayerDealing::Describe(ClassInfo<PlayerDealing> &c)
 
 BasePlayerCharacterEntity *PlayerDealing::DealingCharacter() const
 {
-	const bool hasLapsed =
-		App().clock.UnscaledTime() - link.request.time >= GameInstance::Singleton()->dealingRequestDuration;
-	return IsDealing() || !hasLapsed ? link.partner.Get() : nullptr;
+	return App().clock.UnscaledTime() < link.endTime ? link.partner.Get() : nullptr;
 }
 
 BasePlayerCharacterEntity *PlayerDealing::Partner(PartnerRequest kind) const
@@ -34,7 +33,7 @@ BasePlayerCharacterEntity *PlayerDealing::Partner(PartnerRequest kind) const
 
 BasePlayerCharacterEntity *PlayerDealing::Asker(PartnerRequest kind) const
 {
-	return link.request.asker.empty() ? nullptr : Partner(kind);
+	return link.isAsked ? Partner(kind) : nullptr;
 }
 
 PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
@@ -43,32 +42,39 @@ PlayerDealing *PlayerDealing::MutualPartner(PartnerRequest kind) const
 	return partner && partner->Dealing().Partner(kind) == &Player() ? &partner->Dealing() : nullptr;
 }
 
-GameMessage PlayerDealing::TakeTurn(const BasePlayerCharacterEntity &asker)
+GameMessage PlayerDealing::CheckTurn(const BasePlayerCharacterEntity &asker)
 {
-	if (asker.Dealing().IsDealing() || IsDealing())
+	if (asker.Dealing().IsDealing())
 		return GameMessage::CharacterIsInAnotherDeal;
-	const std::string &id = asker.AllowanceId();
-	const double now = App().clock.UnscaledTime();
-	const bool isOpen = DealingCharacter();
-	if (!isOpen)
-		ClearLink();
-	if (link.request.asker == id || turns.MustWait(id, now))
+	if (link.isAsked && DealingCharacter() == &asker)
 		return GameMessage::TooManyRequests;
-	return turns.TryTake(id, now, isOpen ? &link.request : nullptr) ? GameMessage::None
-																	: GameMessage::CharacterIsInAnotherDeal;
+	const double now = App().clock.UnscaledTime();
+	if (!IsBusy())
+		link = {.endTime = std::min(now, link.endTime)}; // it has lapsed, or the partner has left
+	return turns.Check(asker.AllowanceId(), link.endTime, now);
 }
 
 void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 {
 	const double now = App().clock.UnscaledTime();
-	target.Dealing().Unlink(target.Dealing().link.kind); // an earlier request gives way
-	link = {&target, kind, {{}, now}};
-	target.Dealing().link = {&Player(), kind, {Player().AllowanceId(), now}};
+	const double lapseTime = now + GameInstance::Singleton()->dealingRequestDuration;
+	target.Dealing().turns.Open(Player().AllowanceId(), now);
+	link = {&target, kind, false, lapseTime};
+	target.Dealing().link = {&Player(), kind, true, lapseTime};
 }
 
-void PlayerDealing::AcceptRequest()
+void PlayerDealing::AcceptRequest(const BasePlayerCharacterEntity &asker)
 {
-	turns.Accept(std::exchange(link.request.asker, {}));
+	turns.Accept(asker.AllowanceId());
+}
+
+void PlayerDealing::DeclineRequest(PartnerRequest kind, GameMessage notice)
+{
+	if (const BasePlayerCharacterEntity *asker = Asker(kind))
+		turns.Decline(asker->AllowanceId(), App().clock.UnscaledTime());
+	if (BasePlayerCharacterEntity *partner = Partner(kind))
+		partner->SendGameMessage(notice);
+	Player().SendGameMessage(notice);
 }
 
 void PlayerDealing::Unlink(PartnerRequest kind)
@@ -81,10 +87,7 @@ void PlayerDealing::Unlink(PartnerRequest kind)
 
 void PlayerDealing::ClearLink()
 {
-	const double lapseTime = link.request.time + GameInstance::Singleton()->dealingRequestDuration;
-	if (!link.request.asker.empty())
-		turns.TurnDown(link.request.asker, std::min(App().clock.UnscaledTime(), lapseTime));
-	link = {};
+	link = {.endTime = App().clock.UnscaledTime() - RequestTurns::Pause}; // the answer is here
 }
 
 // --- Owning client
@@ -154,7 +157,7 @@ void PlayerDealing::NetFuncSendDealingRequest(ObjectId objectId)
 	BasePlayerCharacterEntity *target = FindPlayer(objectId);
 	if (!target || target == &Player())
 		return Player().SendGameMessage(GameMessage::NotFoundCharacter);
-	if (const GameMessage refusal = target->Dealing().TakeTurn(Player()); refusal != GameMessage::None)
+	if (const GameMessage refusal = target->Dealing().CheckTurn(Player()); refusal != GameMessage::None)
 		return Player().SendGameMessage(refusal);
 	if (!IsWithinReach(*target))
 		return Player().SendGameMessage(GameMessage::CharacterIsTooFar);
@@ -167,7 +170,7 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 	BasePlayerCharacterEntity *asker = Asker(PartnerRequest::Dealing);
 	if (!asker) // a running trade, the player's own request or an invitation is left as it is
 		return Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);
-	AcceptRequest();
+	AcceptRequest(*asker);
 	if (asker->Dealing().IsDealing() || !IsWithinReach(*asker))
 	{
 		Player().SendGameMessage(asker->Dealing().IsDealing() ? GameMessage::CannotAcceptDealingRequest
@@ -175,17 +178,16 @@ void PlayerDealing::NetFuncAcceptDealingRequest()
 		return StopDealing();
 	}
 	// The asker may have asked somebody else since.
-	link.request.time = App().clock.UnscaledTime();
-	asker->Dealing().link = {&Player(), PartnerRequest::Dealing, {{}, link.request.time}};
+	constexpr double noLimit = std::numeric_limits<double>::infinity();
+	asker->Dealing().link = {&Player(), PartnerRequest::Dealing, false, noLimit};
+	link = {asker, PartnerRequest::Dealing, false, noLimit};
 	asker->Dealing().StartDealing(Player());
 	StartDealing(*asker);
 }
 
 void PlayerDealing::NetFuncDeclineDealingRequest()
 {
-	if (BasePlayerCharacterEntity *partner = Partner(PartnerRequest::Dealing))
-		partner->SendGameMessage(GameMessage::DealingRequestDeclined);
-	Player().SendGameMessage(GameMessage::DealingRequestDeclined);
+	DeclineRequest(PartnerRequest::Dealing, GameMessage::DealingRequestDeclined);
 	StopDealing();
 }
 
@@ -319,11 +321,7 @@ void PlayerDealing::NotifyReceived(const PlayerDealing &giver) const
 void PlayerDealing::StopDealing()
 {
 	if (PlayerDealing *partner = MutualPartner(PartnerRequest::Dealing))
-	{
-		// Otherwise the links of a long trade would lapse with the first state None, before both clients are told.
-		link.request.time = partner->link.request.time = App().clock.UnscaledTime();
 		partner->ClearDealingData();
-	}
 	ClearDealingData();
 	Unlink(PartnerRequest::Dealing);
 }

@@ -45,16 +45,16 @@ public:
 	bool IsDealing() const { return dealingState != DealingState::None; }
 	bool IsBusy() const { return IsDealing() || DealingCharacter(); }
 	// Whether another player may ask or invite this one now: None, or why not. See RequestTurns.
-	GameMessage TakeTurn(const BasePlayerCharacterEntity &asker);
+	GameMessage CheckTurn(const BasePlayerCharacterEntity &asker);
 
 	// --- Server: the partner link.
 	BasePlayerCharacterEntity *DealingCharacter() const; // null once the link has lapsed or the partner has left
 	BasePlayerCharacterEntity *Partner(PartnerRequest kind) const; // null if the link is of another kind
 	BasePlayerCharacterEntity *Asker(PartnerRequest kind) const;   // null unless this player may accept that request
 	void Ask(BasePlayerCharacterEntity &target, PartnerRequest kind);
-	void AcceptRequest(); // its asker no longer waits for an answer
-	// Ends a link of this kind, and the partner's if it points back. A request that was not accepted is turned down.
-	void Unlink(PartnerRequest kind);
+	void AcceptRequest(const BasePlayerCharacterEntity &asker);
+	void DeclineRequest(PartnerRequest kind, GameMessage notice); // the notice is for both. The link stays.
+	void Unlink(PartnerRequest kind); // ends a link of this kind, and the partner's if it points back
 
 	// Owning client: a confirmation was sent and the trade has not ended yet, so the server may already have made the
 	// exchange.
@@ -124,7 +124,8 @@ private:
 	{
 		Ref<BasePlayerCharacterEntity> partner;
 		PartnerRequest kind = PartnerRequest::Dealing;
-		RequestTurns::OpenRequest request; // without an asker once it is accepted
+		bool isAsked = false; // by the partner, who waits for an answer
+		double endTime = 0.0; // when it lapses, or has ended (unscaled); a trade has no limit
 	};
 
 	PlayerDealing *MutualPartner(PartnerRequest kind) const; // the partner, if their link points back

@@ -1,8 +1,8 @@
 #include "world/dealing/RequestTurns.h"
 
 #include <algorithm>
-#include <cmath>
-#include <tuple>
+
+#include "core/game/GameMessage.h"
 
 namespace Talvaro
 {
@@ -11,38 +11,34 @@ namespace
 {
 
 // In seconds.
-constexpr double MaxWait = 300.0;
-constexpr double AnswerTime = 4.0; // for a request while somebody else wants to ask
-constexpr double TurnDuration = 10.0;
+constexpr double maxRequestWait = 300.0;
+constexpr double turnDuration = 10.0;
 
 }
 
-bool RequestTurns::MustWait(const std::string &asker, double now) const
+GameMessage RequestTurns::Check(const std::string &asker, double endTime, double now)
 {
-	const auto found = askers.find(asker);
-	return found != askers.end() && now < found->second.time;
+	std::erase_if(askers, [now](const auto &entry) { return now > entry.second.nextTime + maxRequestWait; });
+	const Asker &own = askers[asker];
+	if (now < own.nextTime)
+		return GameMessage::TooManyRequests;
+	if (next.empty() || own.requests < askers[next].requests || now > endTime + turnDuration)
+		next = asker;
+	return next == asker && now >= endTime + Pause ? GameMessage::None : GameMessage::CharacterIsInAnotherDeal;
 }
 
-bool RequestTurns::TryTake(const std::string &asker, double now, const OpenRequest *open)
+void RequestTurns::Open(const std::string &asker, double now)
 {
-	std::erase_if(askers, [now](const auto &entry) { return now > entry.second.time + MaxWait; });
-	Asker &own = askers[asker];
-	++own.tries;
-	own.time = now;
-	const auto rank = [](const Asker &value) { return std::tie(value.refusals, value.tries); };
-	if (now < nextEndTime && next != asker && !(rank(own) < rank(askers[next])))
-		return false;
-	const bool isFree = !open || (!open->asker.empty() && now >= open->time + AnswerTime &&
-								  own.refusals <= askers[open->asker].refusals);
-	next = asker;
-	nextEndTime = isFree ? now : now + TurnDuration;
-	return isFree;
+	next.clear();
+	++askers[asker].requests;
+	askers[asker].nextTime = now;
 }
 
-void RequestTurns::TurnDown(const std::string &asker, double now)
+void RequestTurns::Decline(const std::string &asker, double now)
 {
 	Asker &own = askers[asker];
-	own.time = now + std::min(std::exp2(2 * own.refusals++) - 1.0, MaxWait); // 0, 3, 15, 63, 255, 300 s
+	own.wait = std::clamp(4.0 * own.wait, 5.0, maxRequestWait); // 5, 20, 80, 300 s
+	own.nextTime = now + own.wait;
 }
 
 }

@@ -1,44 +1,43 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
 
 namespace Talvaro
 {
 
-// Decides who may ask a player next, to trade or to join a group, so that nobody keeps them from the others. A player
-// has one open request at a time. Whoever is refused because of it gets the next turn, those first who have been turned
-// down least and ask least often; after four seconds the open request gives way to them. Whoever is not accepted waits
-// before their next request, longer each time.
+enum class GameMessage : std::uint8_t;
+
+// Decides who may ask a player next, to trade or to join a group. One request is open at a time. Of those who were
+// refused meanwhile, the one with the fewest requests in vain comes first, for ten seconds. Only a declined asker has
+// to wait, longer each time.
 //
 // Askers are told apart by BasePlayerCharacterEntity::AllowanceId. Times are unscaled seconds.
 class RequestTurns
 {
 public:
-	struct OpenRequest
-	{
-		std::string asker; // empty if the player has asked somebody else
-		double time = 0.0;
-	};
+	// Between a request that ended without an answer and the next one. The answer may be under way, and would count for
+	// the wrong request.
+	static constexpr double Pause = 0.5;
 
-	bool MustWait(const std::string &asker, double now) const;
-	// Returns whether the asker may ask now. If not, they may get the next turn.
-	bool TryTake(const std::string &asker, double now, const OpenRequest *open);
+	// None, or why the asker may not ask now. `endTime` is when the last request or trade has ended, or will.
+	GameMessage Check(const std::string &asker, double endTime, double now);
 
+	void Open(const std::string &asker, double now);
 	void Accept(const std::string &asker) { askers.erase(asker); }
-	void TurnDown(const std::string &asker, double now); // also when the request lapsed or was withdrawn
+	void Decline(const std::string &asker, double now);
 
 private:
 	struct Asker
 	{
-		int refusals = 0;  // in a row
-		int tries = 0;     // since the last accepted request
-		double time = 0.0; // of the last try, or the end of the wait
+		int requests = 0;      // since the last one that was accepted
+		double wait = 0.0;     // after the last decline
+		double nextTime = 0.0; // when that wait ends, or the last request began
 	};
 
 	std::map<std::string, Asker> askers;
-	std::string next; // has the turn until nextEndTime
-	double nextEndTime = 0.0;
+	std::string next; // comes first after the present request
 };
 
 }

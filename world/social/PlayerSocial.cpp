@@ -193,7 +193,7 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	BasePlayerCharacterEntity *inviter = Player().Dealing().Asker(kind);
 	if (!inviter)
 		return nullptr;
-	Player().Dealing().AcceptRequest();
+	Player().Dealing().AcceptRequest(*inviter);
 	Player().Dealing().Unlink(kind);
 	const bool isParty = kind == PartnerRequest::PartyInvitation;
 	if (inviter->Dealing().IsDealing())
@@ -208,9 +208,7 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 
 void PlayerSocial::DeclineInvitation(PartnerRequest kind, GameMessage notice)
 {
-	if (BasePlayerCharacterEntity *partner = Player().Dealing().Partner(kind))
-		partner->SendGameMessage(notice);
-	Player().SendGameMessage(notice);
+	Player().Dealing().DeclineRequest(kind, notice);
 	Player().Dealing().Unlink(kind);
 }
 }

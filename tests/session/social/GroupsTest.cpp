@@ -394,6 +394,7 @@ TEST_F(Groups, OnlyTheInvitedJoin)
 	EXPECT_EQ(codes[&host], Codes{29});
 
 	// The inviter has moved on to somebody else's party.
+	session.Run(5.0f, 0.5f); // the wait of a declined inviter
 	Send(0, &S::RequestSendPartyInvitation, ObjectOf(2));
 	parties.LeaveParty(OnServer(0));
 	parties.AddPartyMember(OnServer(1), OnServer(0));

@@ -1,6 +1,5 @@
 #include <limits>
 #include <map>
-#include <optional>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -386,72 +385,38 @@ TEST_F(Dealing, OnlyTheAskedAcceptAndNobodyTradesTwice)
 	session.Run(0.4f, step);
 	EXPECT_EQ(Send(Ada(), &D::RequestAcceptDealingRequest), Codes{24});
 	EXPECT_EQ(codes[&Bo()], Codes{});
+	EXPECT_EQ(Ask(Bo(), Ada()), Codes{22}) << "an answer may still be under way";
+	session.Run(0.5f, step);
 	Ask(Bo(), Ada());
 	OnServer(Ada()).Teleport({30, 0, 0});
 	EXPECT_EQ(Send(Ada(), &D::RequestAcceptDealingRequest), Codes{23});
 	EXPECT_EQ(Ask(Bo(), Ada()), Codes{23});
 }
 
-TEST(RequestTurns, AFriendGetsThroughWithinTenSeconds)
+TEST(RequestTurns, AFriendGetsThroughOnceEachStrangerIsDeclined)
 {
-	constexpr double duration = 60.0, step = 0.1;
-	const struct
+	RequestTurns turns;
+	std::string open;
+	double endTime = 0.0;
+	int declined = 0;
+	for (double now = 0.0, friendTime = 0.0; open != "friend" && now < 60.0; now += 0.1)
 	{
-		const char *what;
-		int strangers;
-		double interval;   // between the requests of each
-		double answerTime; // after which they are declined, or their request lapses
-	} cases[] = {
-		{"one who asks without a pause", 1, 0.1, 20.0},
-		{"one who is declined at once", 1, 0.1, 0.1},
-		{"six", 6, 0.1, 20.0},
-		{"six who are declined", 6, 0.1, 2.0},
-		{"six who ask more slowly", 6, 2.0, 20.0},
-	};
-	for (const auto &c : cases)
-	{
-		struct Player
+		const auto ask = [&](const std::string &asker)
 		{
-			std::string id;
-			double interval, nextTime;
+			if (turns.Check(asker, endTime, now) != GameMessage::None)
+				return;
+			turns.Open(open = asker, now);
+			endTime = now + 2.0;
 		};
-		std::vector<Player> players{{"friend", 5.0, 2.0}};
-		for (int i = 0; i < c.strangers; ++i)
-			players.push_back({"stranger " + std::to_string(i), c.interval, 0.0});
-
-		RequestTurns turns;
-		std::optional<RequestTurns::OpenRequest> open;
-		int received = 0;
-		double waitStartTime = players[0].nextTime, longestWait = 0.0;
-		for (double now = 0.0; now < duration; now += step)
-		{
-			const auto end = [&] { turns.TurnDown(open->asker, now), open.reset(); };
-			if (open && now >= open->time + c.answerTime)
-				end();
-			for (Player &player : players)
-			{
-				if (now < player.nextTime)
-					continue;
-				player.nextTime += player.interval;
-				if ((open && open->asker == player.id) || turns.MustWait(player.id, now) ||
-					!turns.TryTake(player.id, now, open ? &*open : nullptr))
-					continue;
-				if (open)
-					end();
-				if (&player != &players[0])
-				{
-					open = {player.id, now};
-					++received;
-					continue;
-				}
-				turns.Accept(player.id);
-				longestWait = std::max(longestWait, now - waitStartTime);
-				waitStartTime = player.nextTime;
-			}
-		}
-		EXPECT_LE(std::max(longestWait, duration - waitStartTime), 10.0 + step) << c.what;
-		EXPECT_LE(received, 5 * c.strangers) << c.what;
+		if (!open.empty() && now >= endTime)
+			turns.Decline(std::exchange(open, ""), now), ++declined;
+		for (const char *stranger : {"1", "2", "3", "4", "5", "6"})
+			ask(stranger);
+		if (now >= friendTime)
+			ask("friend"), friendTime += 5.0;
 	}
+	EXPECT_EQ(open, "friend");
+	EXPECT_LE(declined, 6);
 }
 
 TEST_F(Dealing, WhoeverIsTurnedDownWaitsLongerEachTime)
@@ -510,7 +475,6 @@ TEST_F(Dealing, APartnerWhoDiesOrVanishesLeavesNobodyStuck)
 		EXPECT_TRUE(OnServer(Ada()).CanDoActions());
 		EXPECT_EQ(GoodsOf(OnServer(Ada())), before);
 		session.Enter(Bo());
-		session.Run(4.0f, 0.5f); // the wait after two requests that were not accepted
 	}
 }
 

@@ -351,10 +351,10 @@ TEST_F(SocialWindows, InvitationsAreAnsweredOrLapse)
 	Click("PartyInvitation/Decline");
 	EXPECT_THAT(Column("Messages", "Line"), ElementsAre(Localize(GameMessage::PartyInvitationDeclined)));
 
+	yard.session.Run(5.0f, 0.5f); // the wait of a declined inviter
 	invite(&PlayerSocial::RequestSendGuildInvitation);
 	EXPECT_THAT(TextOf("GuildInvitation/Question"), HasSubstr("<color=red>{0}"));
-	// The host may ask again 3 s later.
-	yard.session.Run(GameInstance::Singleton()->dealingRequestDuration + 3.5f, 0.5f);
+	yard.session.Run(GameInstance::Singleton()->dealingRequestDuration + 0.5f, 0.5f);
 	EXPECT_FALSE(IsShown("GuildInvitation"));
 	EXPECT_THAT(Column("Messages", "Line"), IsEmpty());
 
