@@ -67,8 +67,7 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	const auto flags = message.Read<std::uint8_t>();
 	const auto source = flags & 1 ? message.ReadPacked<std::uint32_t>() : message.Read<std::uint32_t>();
 	const auto position = message.Read<Vector3>();
-	// In doubles, since the squares of large components overflow a float. A zero gives the identity.
-	const Quaternion rotation(glm::normalize(glm::dquat(message.Read<Quaternion>())));
+	const Quaternion rotation = glm::normalize(message.Read<Quaternion>()); // a zero gives the identity
 	const std::uint32_t sequence = Stream().Unwrap(message.Read<std::uint16_t>());
 	const auto revision = flags & 2 ? message.ReadPacked<std::uint32_t>() : 0;
 	if (message.HasFailed() || objects.spawned.contains(id))

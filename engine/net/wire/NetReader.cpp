@@ -1,6 +1,7 @@
 #include "engine/net/wire/NetReader.h"
 
 #include <cmath>
+#include <limits>
 
 namespace Talvaro
 {
@@ -37,8 +38,10 @@ void NetReader::ReadFloats(float *values, int count)
 	ReadRaw(values, sizeof(float) * static_cast<std::size_t>(count));
 	if (!rejectsNonFinite)
 		return;
+	// Vectors also have a limit: squares of far positions overflow in physics and rendering.
+	const float max = count > 1 ? 1e6f : std::numeric_limits<float>::max();
 	for (int i = 0; i < count; ++i)
-		if (!std::isfinite(values[i]))
+		if (!(std::abs(values[i]) <= max)) // false for NaN
 		{
 			Fail();
 			std::memset(values, 0, sizeof(float) * static_cast<std::size_t>(count));

@@ -147,10 +147,13 @@ TEST(Replication, AClientTakesNeitherImpossiblePosesNorAWorldWithoutEnd)
 		message.Value(std::uint16_t{1});
 		world.Host().Manager().SendToClient(guest.Connection(), ToMessageId(ReplicationMessage::Spawn), message);
 	};
-	spawn({NAN, 0, 0}, IdentityRotation);
-	world.Run(0.1f);
-	EXPECT_FALSE(guest.Manager().Find(id));
-	for (const float length : {0.0f, 0.01f, 1e30f})
+	for (const float x : {NAN, 1e30f})
+	{
+		spawn({x, 0, 0}, IdentityRotation);
+		world.Run(0.1f);
+		EXPECT_FALSE(guest.Manager().Find(id)) << x;
+	}
+	for (const float length : {0.0f, 0.01f, 1e5f})
 	{
 		spawn(Zero, Quaternion(0.0f, length, 0.0f, 0.0f));
 		world.Run(0.1f);
