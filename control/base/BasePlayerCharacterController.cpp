@@ -22,6 +22,7 @@
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Outline.h"
 #include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
 #include "model/base/CharacterModelManager.h"
@@ -47,7 +48,6 @@ constexpr std::uint8_t HideSetterCamera = 2;
 
 // Metres.
 constexpr float PickDistance = 100.0f;
-constexpr float LootSearchRadius = 10.0f;
 
 // An entity that is part of the scene is not destroyed when it despawns; it lies dormant.
 BaseGameEntity *IfSpawned(BaseGameEntity *entity)
@@ -428,7 +428,7 @@ void BasePlayerCharacterController::OnCreate()
 	activatableEntityDetector = &activatable;
 	itemDropEntityDetector = &MakeDetector("_ItemDropEntityDetector", game.pickUpItemDistance);
 	itemDropEntityDetector->findItemDrop = true;
-	lootableEntityDetector = &MakeDetector("_LootableEntityDetector", LootSearchRadius);
+	lootableEntityDetector = &MakeDetector("_LootableEntityDetector", CharacterLootComponent::MaxDistance);
 	lootableEntityDetector->findLootableEntity = true;
 }
 

@@ -298,8 +298,8 @@ void BaseGameEntity::SendInput(MovementInput input, const InputValue &value, std
 
 void BaseGameEntity::OnBeforeServerCall()
 {
-	if (inputThrottle)
-		inputThrottle->Flush(App().clock.UnscaledTime());
+	if (!inputThrottle || inputThrottle->Flush(App().clock.UnscaledTime()))
+		OnBeforeRequest();
 }
 
 // --- Per-frame update
@@ -638,8 +638,11 @@ IVehicleEntity *BaseGameEntity::FindVehicleInReach(ObjectId objectId) const
 {
 	auto *vehicle = Manager()->Find<IVehicleEntity>(objectId);
 	const GameInstance *game = CurrentGameInstance();
-	const bool isFar = vehicle && game && !IsInReach(*this, *vehicle->Entity(), game->conversationDistance);
-	return isFar ? nullptr : vehicle;
+	if (!vehicle || !game)
+		return vehicle;
+	// One that somebody drives is ahead of where the others see it.
+	const float lead = vehicle->Entity()->GetConnectionId() == NoConnection ? 0.0f : LagDistance;
+	return IsInReach(*this, *vehicle->Entity(), game->conversationDistance + lead) ? vehicle : nullptr;
 }
 
 void BaseGameEntity::NetFuncExitVehicle()

@@ -282,7 +282,7 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 	BaseCharacterEntity &character = Character();
 	auto *drop = character.Manager()->Find<ItemDropEntity>(objectId);
 	if (!character.CanDoActions() || !drop ||
-		!IsInReach(character, *drop, character.CurrentGameInstance()->pickUpItemDistance))
+		!IsInReach(character, *drop, character.CurrentGameInstance()->pickUpItemDistance + LagDistance))
 		return;
 	if (!drop->IsAbleToLoot(character))
 	{

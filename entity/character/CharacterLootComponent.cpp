@@ -4,7 +4,6 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/contracts/ICharacterSession.h"
-#include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
@@ -73,8 +72,7 @@ BaseCharacterEntity &CharacterLootComponent::Character() const
 
 bool CharacterLootComponent::CanLoot(const DamageableEntity &owner) const
 {
-	constexpr float trunk = 2.0f; // a tree's loot is offered from farther away
-	return IsInReach(Character(), owner, Character().CurrentGameInstance()->pickUpItemDistance + trunk);
+	return IsInReach(Character(), owner, MaxDistance);
 }
 
 // Moves a whole entry into the inventory. Returns false and leaves it in the bag if it does not fit.

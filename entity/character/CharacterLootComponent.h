@@ -17,6 +17,8 @@ class CharacterLootComponent : public Component
 public:
 	static void Describe(ClassInfo<CharacterLootComponent> &c);
 
+	static constexpr float MaxDistance = 10.0f; // metres, within which clients offer loot
+
 	// Owning client. Each returns whether it sent a request. A negative `nonEquipIndex` means any slot; otherwise the
 	// entry is merged into that slot or swapped with it.
 	bool RequestPickupLootBagItem(ObjectId objectId, std::int16_t lootBagIndex, std::int16_t nonEquipIndex);

@@ -35,13 +35,14 @@ void InputThrottle::Update(double now)
 			Send(slot, now);
 }
 
-void InputThrottle::Flush(double now)
+bool InputThrottle::Flush(double now)
 {
 	if (isSending)
-		return;
+		return false;
 	for (Slot &slot : slots)
 		if (slot.deferred)
 			Send(slot, now);
+	return true;
 }
 
 void InputThrottle::Send(Slot &slot, double now)

@@ -41,8 +41,9 @@ public:
 	void Submit(MovementInput input, const InputValue &value, double now, std::function<void()> send);
 	// Sends the deferred calls that are due.
 	void Update(double now);
-	// Sends all deferred calls, so that the server knows where the entity faces before an attack arrives.
-	void Flush(double now);
+	// Sends all deferred calls, so that the server knows where the entity faces before an attack arrives. Returns false
+	// and does nothing within such a call.
+	bool Flush(double now);
 
 private:
 	struct Slot

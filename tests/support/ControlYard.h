@@ -178,7 +178,7 @@ private:
 	}
 	void Record(const std::string &name, const NetWriter &arguments)
 	{
-		for (const char *movement : {"Movement", "Rotation", "StopMove", "Direction"})
+		for (const char *movement : {"Movement", "Rotation", "StopMove", "Direction", "RequestPosition"})
 			if (name.find(movement) != std::string::npos)
 				return;
 		requests.push_back(name.substr(name.starts_with("NetFunc") ? 7 : 0));

@@ -144,28 +144,19 @@ bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &targe
 					   OpenDoors::Block);
 }
 
-bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vector3 step)
+bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing)
 {
 	constexpr float eyeHeight = 1.7f;
-	const auto isHidden = [step](Vector3 from, Vector3 to)
-	{ return IsWalledOff(from, from + step, OpenDoors::Ignore) || IsWalledOff(from + step, to, OpenDoors::Ignore); };
+	const Vector3 lag = user.RequestPosition() - user.MovementTransform().Position();
 	// Over a low fence, the line between their heads is free.
-	return !IsStructure(thing.Get<BuildingEntity>()) && isHidden(AimPoint(user), AimPoint(thing)) &&
-		   isHidden(user.Position() + Up * eyeHeight, thing.Position() + Up * eyeHeight);
-}
-
-bool IsAccessible(const BaseGameEntity &user, const BaseGameEntity &thing)
-{
-	// A request comes a little before or after the position that it was made at, which may be around a corner.
-	constexpr float stepLength = 0.7f;
-	constexpr Vector3 steps[] = {Zero, Right, -Right, Forward, -Forward};
-	return std::ranges::any_of(steps, [&](Vector3 step) { return !IsBehindWall(user, thing, step * stepLength); });
+	return !IsStructure(thing.Get<BuildingEntity>()) &&
+		   IsWalledOff(AimPoint(user) + lag, AimPoint(thing), OpenDoors::Ignore) &&
+		   IsWalledOff(user.Position() + lag + Up * eyeHeight, thing.Position() + Up * eyeHeight, OpenDoors::Ignore);
 }
 
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance)
 {
-	constexpr float lagTolerance = 5.0f; // metres that a rider covers before the server hears of it
-	return Distance(user.Position(), thing.Position()) <= distance + lagTolerance && IsAccessible(user, thing);
+	return Distance(user.RequestPosition(), thing.Position()) <= distance && !IsBehindWall(user, thing);
 }
 
 bool IsWayFree(Vector3 from, Vector3 to)

@@ -13,15 +13,14 @@ class ICharacterData;
 // nobody. False for a target that is such a piece itself, whose aim point may lie inside its neighbour, and in 2D.
 bool IsWalledOff(const DamageableEntity &attacker, const DamageableEntity &target);
 
-// Whether a built wall, roof or closed door keeps a character from using a thing, even after this step.
-bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing, Vector3 step = Zero);
-
-// Server: whether no wall, roof or closed door keeps a character from using a thing. There is room for a step.
-bool IsAccessible(const BaseGameEntity &user, const BaseGameEntity &thing);
-
-// Server: whether a character may take or enter a thing that clients offer at this distance in metres: an accessible
-// one that is at most 5 m farther away, which leaves room for lag.
+// Whether a built wall, roof or closed door keeps a character from using a thing.
+bool IsBehindWall(const BaseGameEntity &user, const BaseGameEntity &thing);
+// Whether a character may use a thing that clients offer at this distance in metres: it is measured from their
+// RequestPosition, and no wall may lie between.
 bool IsInReach(const BaseGameEntity &user, const BaseGameEntity &thing, float distance);
+
+// Metres that a rider covers before the server hears of it.
+inline constexpr float LagDistance = 5.0f;
 
 // Server: whether a character or vehicle can have gone straight from one place to the other, or have fallen or jumped,
 // without passing through a wall, roof or closed door. What closed in the last seconds counts as open: the player may

@@ -24,7 +24,7 @@ namespace
 {
 
 // In metres.
-constexpr float distanceTolerance = 5.0f; // the builder walks on; an area that snaps has its origin beside the aim
+constexpr float distanceTolerance = 5.0f; // an area that snaps has its origin beside the aim
 constexpr float areaTolerance = 0.5f, snapTolerance = 0.1f;
 constexpr float touchTolerance = 0.02f; // neighbouring pieces may touch
 constexpr float arrivalClearance = 4.0f;
@@ -95,7 +95,7 @@ bool CanPlaceBuilding(const BuildingEntity &building, const BasePlayerCharacterE
 					  const Quaternion &rotation, ObjectId areaOwner)
 {
 	const float reach = building.buildDistance + distanceTolerance;
-	if (!(Distance(builder.Position(), position) <= reach) || IsArrivalPoint(position))
+	if (!(Distance(builder.RequestPosition(), position) <= reach) || IsArrivalPoint(position))
 		return false;
 	return IsGame2D() || (IsUpright(rotation) && IsOnArea(building, position, rotation, areaOwner) &&
 						  IsFree(building, builder, position, rotation));

@@ -10,8 +10,7 @@ class BasePlayerCharacterEntity;
 class BuildingEntity;
 
 // Server: whether the player may put a copy of this template there. It repeats what the ghost has checked on the client
-// (BuildingEntity::CanBuild), since that may be modified, and leaves room for the builder's lag. `areaOwner` is the
-// building whose area it stands on, if any.
+// (BuildingEntity::CanBuild), since that may be modified. `areaOwner` is the building whose area it stands on, if any.
 bool CanPlaceBuilding(const BuildingEntity &building, const BasePlayerCharacterEntity &builder, Vector3 position,
 					  const Quaternion &rotation, ObjectId areaOwner);
 

@@ -148,19 +148,14 @@ void PlayerBuilding::NetFuncUnlockBuilding(ObjectId objectId)
 
 bool PlayerBuilding::IsInReach(const BuildingEntity &building) const
 {
-	const BasePlayerCharacterEntity &user = Player();
-	return Distance(user.LatestPosition(), building.Position()) <= user.CurrentGameInstance()->conversationDistance;
+	return Talvaro::IsInReach(Player(), building, Player().CurrentGameInstance()->conversationDistance);
 }
 
 BuildingEntity *PlayerBuilding::FindUsable(ObjectId objectId) const
 {
 	const BasePlayerCharacterEntity &user = Player();
 	BuildingEntity *building = user.CanDoActions() ? user.Manager()->Find<BuildingEntity>(objectId) : nullptr;
-	return building && !building->IsDead() &&
-				   user.IsOrWasWithin(user.CurrentGameInstance()->conversationDistance, building->Position()) &&
-				   IsAccessible(user, *building)
-			   ? building
-			   : nullptr;
+	return building && !building->IsDead() && IsInReach(*building) ? building : nullptr;
 }
 
 void PlayerBuilding::WhenUnlocked(BuildingEntity &building, const std::string &code, std::function<void()> use)

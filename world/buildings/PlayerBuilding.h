@@ -58,7 +58,7 @@ public:
 	void NetFuncLockBuilding(ObjectId objectId);
 	void NetFuncUnlockBuilding(ObjectId objectId);
 
-	// Client: whether the player is near enough to use it.
+	// Whether the player is near enough to use it, and no wall lies between.
 	bool IsInReach(const BuildingEntity &building) const;
 
 	// --- Server.

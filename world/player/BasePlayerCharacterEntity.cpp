@@ -20,6 +20,7 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/shop/CashShop.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/harvesting/Fishing_Main.h"
@@ -251,29 +252,25 @@ void BasePlayerCharacterEntity::OnKillMonster(const ICharacterData &monster)
 			quests.Dirty(i);
 }
 
-void BasePlayerCharacterEntity::RecordPosition()
+// --- The position of requests
+
+void BasePlayerCharacterEntity::OnBeforeRequest()
 {
-	constexpr double interval = 0.2; // seconds
-	std::shift_right(recentPositions.begin(), recentPositions.end(), 1);
-	recentPositions[0] = LatestPosition();
-	if (nextRecordTime == 0.0)
-		recentPositions.fill(recentPositions[0]);
-	nextRecordTime = App().clock.UnscaledTime() + interval;
+	const Vector3 position = RequestPosition();
+	if (std::exchange(requestPosition, position) != position)
+		CallServer(&BasePlayerCharacterEntity::NetFuncSetRequestPosition, position);
 }
 
-void BasePlayerCharacterEntity::OnTeleport(Vector3 position)
+Vector3 BasePlayerCharacterEntity::RequestPosition() const
 {
-	BaseCharacterEntity::OnTeleport(position);
-	recentPositions.fill(position);
-}
-
-bool BasePlayerCharacterEntity::IsOrWasWithin(float distance, Vector3 place) const
-{
-	const auto isNear = [&](Vector3 position) { return Distance(position, place) <= distance; };
-	// The next positions may still be on their way, or lost. They probably follow the course of the last second.
-	const Vector3 latest = LatestPosition(), course = latest - recentPositions.back();
-	const float ahead = glm::dot(place - latest, course) / std::max(glm::dot(course, course), 1e-6f); // seconds
-	return isNear(latest + course * std::clamp(ahead, 0.0f, 0.5f)) || std::ranges::any_of(recentPositions, isNear);
+	if (!IsServer())
+		return MovementTransform().Position();
+	// Later positions may have overtaken the call. A modified client can claim any place.
+	constexpr float maxDelay = 1.5f; // seconds, of a call that was lost twice
+	const Vector3 latest = LatestPosition(), claimed = requestPosition.value_or(latest);
+	const bool isCredible =
+		Distance(latest, claimed) <= RootEntity().MaxMoveSpeed() * maxDelay && IsWayFree(latest, claimed);
+	return isCredible ? claimed : latest;
 }
 
 // --- Lifecycle
@@ -303,8 +300,6 @@ void BasePlayerCharacterEntity::EntityAwake()
 void BasePlayerCharacterEntity::EntityUpdate()
 {
 	BaseCharacterEntity::EntityUpdate();
-	if (IsServer() && App().clock.UnscaledTime() >= nextRecordTime)
-		RecordPosition();
 	if (IsOwnerClient())
 		survival->ShowPlaceAndDay();
 	if (!IsDead())
@@ -404,7 +399,7 @@ void BasePlayerCharacterEntity::SetupNetwork(NetworkSetup &net)
 	AddPlayerChangeHandlers();
 	RegisterPlayerFunctions(net);
 	if (WorkingSets *sets = App().GetUpdateScheduler().FindWorkingSets(*this))
-		sets->update.Add(survival, *survival, nextRecordTime);
+		sets->update.Add(survival, *survival);
 }
 
 void BasePlayerCharacterEntity::AddPlayerChangeHandlers()
@@ -523,6 +518,7 @@ void BasePlayerCharacterEntity::RegisterPlayerFunctions(NetworkSetup &net)
 	onServer(building, "NetFuncUnlockBuilding", &PlayerBuilding::NetFuncUnlockBuilding);
 	auto *fishing = GetInChildren<Fishing_Main>(true);
 	onServer(fishing ? fishing : &Self().Add<Fishing_Main>(), "NetFuncLandFish", &Fishing_Main::NetFuncLandFish);
+	onServer(this, "NetFuncSetRequestPosition", &BasePlayerCharacterEntity::NetFuncSetRequestPosition);
 }
 
 }

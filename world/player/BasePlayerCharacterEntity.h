@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -118,6 +117,7 @@ public:
 
 	bool CanDoActions() const override; // also false during a trade
 	bool IsExhausted() const override;  // from 90% fatigue, and without mp
+	Vector3 RequestPosition() const override;
 	void NotifyEnemySpotted(BaseCharacterEntity *, BaseCharacterEntity *) override {}
 
 	// --- Portals that warp on request. They report who stands in them, on every peer.
@@ -136,13 +136,11 @@ public:
 	void OnKillMonster(const ICharacterData &monster); // counts the kill for quests
 	void SendGameMessage(GameMessage message) final { SendServerGameMessage(message); }
 	void StartFishing(const CharacterItem *weapon, bool isLeftHand, Vector3 position) override;
-	// Whether the character is this near to a place or, on the move, was within the last second: a request may arrive
-	// after later positions, or shortly before the one that it was made at.
-	bool IsOrWasWithin(float distance, Vector3 place) const;
 
 	// --- Remote functions.
 	void NetFuncRespawn();
 	void NetFuncEnterWarp();
+	void NetFuncSetRequestPosition(Vector3 position) { requestPosition = position; }
 
 protected:
 	void InitialRequiredComponents() override;
@@ -152,14 +150,13 @@ protected:
 	void EntityOnDestroy() override;
 	void SetupNetElements(NetworkSetup &net) override;
 	void SetupNetwork(NetworkSetup &net) override;
-	void OnTeleport(Vector3 position) override;
+	void OnBeforeRequest() override;
 
 private:
 	void AddPlayerChangeHandlers();
 	void RegisterPlayerFunctions(NetworkSetup &net);
 	void CreateController();
 	void Attach(const std::vector<Ref<SceneObject>> &prefabs, SceneObject &parent);
-	void RecordPosition();
 
 	// Replicated to all observers.
 	EventField<std::int32_t> dataId;
@@ -184,9 +181,8 @@ private:
 
 	std::vector<Ref<WarpPortalEntity>> enteredPortals; // oldest first
 
-	// Server.
-	std::array<Vector3, 5> recentPositions{}; // newest first
-	double nextRecordTime = 0.0;
+	// The position that the owning client sent last, before the call that it was made for.
+	std::optional<Vector3> requestPosition;
 
 	// Client: whether it was last set up as the local player's, and what was instantiated for that.
 	std::optional<bool> isLocalPlayer;

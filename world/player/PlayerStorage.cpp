@@ -7,7 +7,6 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/storage/StorageService.h"
-#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -146,7 +145,7 @@ bool PlayerStorage::CanMoveItems()
 		currentStorageId.storageType == StorageType::Building
 			? BaseGameNetworkManager::Singleton()->Buildings().TryGetBuildingEntity(currentStorageId.storageOwnerId)
 			: nullptr;
-	if (!building || IsInReach(Player(), *building, Player().CurrentGameInstance()->conversationDistance))
+	if (!building || Player().Building().IsInReach(*building))
 		return true;
 	CloseStorage(); // they have walked away
 	return false;

@@ -464,11 +464,19 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, FloorHeight, -0.6f}, 0, hut.foundation);
 	world.Build(host, "WoodenFence", {0, 0, 4.5f});
 	world.Put(chest, "Ruby", 9);
-	const auto opensFrom = [&](Vector3 position)
+	// Whether it opens for the guest, whose client may say that they stand somewhere else.
+	const auto opensFrom = [&](Vector3 position, std::optional<Vector3> claimed = {})
 	{
 		host.Copy(guest)->Teleport(position);
 		world.Wait(0.7f);
-		guest.Do([&] { guest.Player()->Storage().RequestOpenStorage(chest.GetObjectId(), ""); });
+		guest.Do(
+			[&]
+			{
+				BasePlayerCharacterEntity &player = *guest.Player();
+				player.SetPosition(claimed.value_or(position));
+				player.Storage().RequestOpenStorage(chest.GetObjectId(), "");
+				player.SetPosition(position);
+			});
 		world.Wait(0.7f);
 		return chest.IsOpen();
 	};
@@ -483,8 +491,10 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	EXPECT_FALSE(opensFrom({2.9f, 0, -2.6f})) << "through the gap in a corner";
 	hut.door->SetIsOpen(true);
 	EXPECT_FALSE(opensFrom({0, 0, 3.45f})) << "out of reach";
+	EXPECT_FALSE(opensFrom({1.6f, 0, 3})) << "around the corner";
+	EXPECT_FALSE(opensFrom({0, 0, 20}, Vector3(0, 0, 3))) << "from far away";
+	EXPECT_FALSE(opensFrom({0, 0, -3}, Vector3(0, FloorHeight, 0))) << "through the wall";
 	EXPECT_TRUE(opensFrom({0, 0, 3.35f})) << "through the open door";
-	EXPECT_TRUE(opensFrom({1.6f, 0, 3})) << "a step away from where the door is in view";
 	EXPECT_EQ(take(), 1);
 	host.Copy(guest)->Teleport({0, 0, 20});
 	world.Wait(0.7f);
@@ -1090,7 +1100,12 @@ TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
 	world.Put(stable, "HorseReins");
 	world.Wait(0.2f);
 	const Ref<VehicleEntity> horse = dynamic_cast<VehicleEntity *>(stable.ShownEntity());
-	host.Do([&] { host.Player()->RequestEnterVehicle(horse->GetObjectId()); });
+	host.Do(
+		[&]
+		{
+			host.Player()->Teleport({3, 0, 0});
+			host.Player()->RequestEnterVehicle(horse->GetObjectId());
+		});
 	world.Wait(0.2f);
 	host.Do([&] { host.Player()->KeyMovement(-Forward, MovementState::Forward); });
 	world.Wait(1.5f);
