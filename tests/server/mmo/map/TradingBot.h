@@ -46,7 +46,9 @@ inline const char *const gameOverrides =
 inline TestPeer::Files Files()
 {
 	TestPeer::Files files = {
-		{"MarketGem.json", R"({"class": "JunkItem", "maxStack": 1, "weight": 0})"},
+		{"MarketGem.json", R"({"class": "JunkItem", "maxStack": 1, "weight": 0, "itemRefine": "MarketCut"})"},
+		{"MarketCut.json", fmt::format(R"({{"class": "ItemRefine", "levels": [{}]}})",
+									   fmt::join(std::vector<const char *>(1000, "{}"), ","))}, // as many gems can be told apart
 		{"MarketOre.json", R"({"class": "JunkItem", "maxStack": 30, "weight": 0})"},
 		{"MarketToken.json", R"({"class": "JunkItem", "maxStack": 1000, "weight": 0})"},
 		{"MarketKit.json",
