@@ -116,7 +116,7 @@ PressReceiver PressRouter::FindReceiver(std::string_view button, Vector2 point) 
 				.hud = BaseUISceneGameplay::Singleton()};
 	const bool hasPoint = press.isPointer || (press.IsShooter() && !InputManager::IsMobile());
 	press.isOverUi = hasPoint && !app.Get<Input>().isCursorLocked && press.hud &&
-					 (press.hud->IsPointerOverUIObject(point) || app.Get<Ui>().IsPressTooLate(point));
+					 (press.hud->IsPointerOverUIObject(point) || app.Get<Ui>().IsSecondTap(point));
 	return std::ranges::find_if(ReceiverOrder, [&](const auto &entry) { return entry.takes(press); })->receiver;
 }
 }

@@ -122,6 +122,10 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 {
 	const auto isHeld = [&](Key left, Key right)
 	{ return app.Get<Input>().IsHeld(left) || app.Get<Input>().IsHeld(right); };
+	if (event.key != pressKey)
+		lastPress.Clear();
+	else if (!event.isRepeat && lastPress.HasSecondTap())
+		return true;
 	if (ui.ActivePopup())
 	{
 		auto *control = ui.PopupOwner()->Get<Control>();
@@ -177,7 +181,7 @@ bool FocusManager::HandleKeyDown(const Input::RawEvent &event)
 	}
 	if (event.isRepeat || (!IsEnter(event.key) && event.key != Key::Escape))
 		return false;
-	AnswerDialog(IsEnter(event.key));
+	AnswerDialog(event.key);
 	return true;
 }
 
@@ -250,7 +254,7 @@ bool FocusManager::HandleControlKey(const Input::RawEvent &event, Control &contr
 	if (IsEnter(event.key) || event.key == Key::Space)
 	{
 		if (!event.isRepeat)
-			control.Press();
+			PressControl(control, event.key);
 		return true;
 	}
 	if (control.HandleKey(event.key))
@@ -269,7 +273,7 @@ bool FocusManager::HandleControlKey(const Input::RawEvent &event, Control &contr
 
 // Clicks the dialog's primary button to confirm, its raised button to cancel. With only a primary button, both click
 // it.
-void FocusManager::AnswerDialog(bool isConfirmed)
+void FocusManager::AnswerDialog(Key key)
 {
 	Button *confirm = nullptr, *cancel = nullptr;
 	for (Control *found : TabOrder())
@@ -280,8 +284,15 @@ void FocusManager::AnswerDialog(bool isConfirmed)
 			else if (button->Variant() == ButtonVariant::Raised)
 				cancel = button;
 		}
-	if (Button *answer = isConfirmed ? confirm : cancel ? cancel : confirm)
-		answer->Click();
+	if (Button *answer = IsEnter(key) || !cancel ? confirm : cancel)
+		PressControl(*answer, key);
+}
+
+void FocusManager::PressControl(Control &control, Key key)
+{
+	pressKey = key;
+	lastPress.Set(Vector2(control.Position()));
+	control.Press();
 }
 
 std::vector<Control *> FocusManager::TabOrder() const

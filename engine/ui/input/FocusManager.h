@@ -4,6 +4,7 @@
 
 #include "engine/core/object/Object.h"
 #include "engine/ui/input/Input.h"
+#include "engine/ui/input/LastPress.h"
 
 namespace Talvaro
 {
@@ -22,7 +23,7 @@ class Ui;
 class FocusManager
 {
 public:
-	explicit FocusManager(Application &value, Ui &owner) : app(value), ui(owner) {}
+	explicit FocusManager(Application &value, Ui &owner) : lastPress(value, owner), app(value), ui(owner) {}
 
 	SceneObject *Selected() const { return selected; }
 	void Select(SceneObject *object);
@@ -38,6 +39,8 @@ public:
 	bool HandleEvent(const Input::RawEvent &event); // key and text events; true if consumed
 	void FollowTopWindow();                         // after the layout has changed
 
+	LastPress lastPress;
+
 private:
 	bool HandleKeyEvent(const Input::RawEvent &event);
 	bool HandleKeyDown(const Input::RawEvent &event);
@@ -45,7 +48,8 @@ private:
 	static bool CloseWindow(const LayoutRect &window, const Input::RawEvent &event);
 	void Interrupt();
 	void Preselect(const LayoutRect &window);
-	void AnswerDialog(bool isConfirmed);
+	void AnswerDialog(Key key);
+	void PressControl(Control &control, Key key);
 	std::vector<Control *> TabOrder() const;
 	void MoveBy(int steps);
 	void MoveTowards(Vector2 direction); // to the nearest control in that direction
@@ -56,6 +60,7 @@ private:
 	Ref<InputField> lastField, interruptedField; // by a dialog
 	bool isRingVisible = false, isPreselected = false;
 	std::uint64_t topWindow = 0;   // its identity at the last FollowTopWindow
+	Key pressKey{};                // of lastPress
 	std::vector<Key> consumedKeys; // their key-up is consumed as well
 };
 

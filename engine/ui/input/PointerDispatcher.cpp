@@ -109,7 +109,7 @@ bool PointerDispatcher::HandleEvent(const Input::RawEvent &raw)
 	{
 		PointerEvent event = MakeEvent(StateOf(-1), Key::None);
 		event.wheel = raw.position;
-		recentPresses.Clear();
+		lastPress.Clear();
 		if (Popup *popup = ui.ActivePopup())
 		{
 			popup->OnPopupPointer(event, false);
@@ -167,14 +167,6 @@ bool PointerDispatcher::IsAnyDown() const
 	return std::any_of(states.begin(), states.end(), [](const PointerState &state) { return state.isDown; });
 }
 
-SceneObject *PointerDispatcher::PressedInThisFrame(Vector2 screenPoint) const
-{
-	for (const PointerState &state : states)
-		if (state.pressedObject && state.pressFrame == app.clock.FrameCount() && state.position == screenPoint)
-			return state.pressedObject;
-	return nullptr;
-}
-
 std::vector<SceneObject *> PointerDispatcher::HitsUnder(const PointerState &state)
 {
 	return ui.HitTestYDown({state.position.x, ui.ScreenSize().y - state.position.y});
@@ -222,7 +214,7 @@ void PointerDispatcher::HandleMove(PointerState &moved, Vector2 to)
 			return;
 		event.delta = to - moved.start;
 		moved.isDragging = true;
-		recentPresses.Clear();
+		lastPress.Clear();
 		event.dragged = moved.dragSourceRef;
 		SceneObject *dragSource = moved.dragSource;
 		// The drag cancels the press and the click, unless they belong to the drag source itself.
@@ -246,9 +238,9 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 	ui.HideFocus();
 	if (button == Key::MouseLeft)
 	{
-		if (recentPresses.HasJustChangedAt(pressed.position))
+		if (lastPress.HasSecondTapAt(pressed.position))
 			return;
-		recentPresses.Add(pressed.position);
+		lastPress.Set(pressed.position);
 	}
 	if (Popup *popup = ui.ActivePopup())
 	{
@@ -267,8 +259,6 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 	state.isDown = true;
 	state.isDragging = false;
 	state.start = state.position;
-	state.pressFrame = app.clock.FrameCount();
-	state.pressedObject = top;
 	state.pressTargetRef = state.pressTarget = FindListener<IPointerDown>(top);
 	const SceneObject *click = FindListener<IPointerClick>(top);
 	state.clickTarget = click ? click->Identity() : 0;

@@ -5,8 +5,8 @@
 
 #include "engine/core/object/Object.h"
 #include "engine/ui/input/Input.h"
+#include "engine/ui/input/LastPress.h"
 #include "engine/ui/input/PointerEvents.h"
-#include "engine/ui/input/RecentPresses.h"
 
 namespace Talvaro
 {
@@ -19,7 +19,7 @@ class Ui;
 class PointerDispatcher
 {
 public:
-	explicit PointerDispatcher(Application &value, Ui &owner) : recentPresses(value, owner), app(value), ui(owner) {}
+	explicit PointerDispatcher(Application &value, Ui &owner) : lastPress(value, owner), app(value), ui(owner) {}
 
 	// Returns true if the event is consumed.
 	bool HandleEvent(const Input::RawEvent &raw);
@@ -32,10 +32,8 @@ public:
 	Vector2 Position() const { return position; } // y down
 	bool IsTouch() const { return isTouch; }
 	bool IsAnyDown() const;
-	// The object that a pointer has pressed at this screen point in this frame, or null.
-	SceneObject *PressedInThisFrame(Vector2 screenPoint) const;
 
-	RecentPresses recentPresses;
+	LastPress lastPress; // of the left button or a finger
 
 private:
 	// State of one finger or mouse button.
@@ -44,8 +42,7 @@ private:
 		int pointer = 0;
 		bool isDown = false, isDragging = false;
 		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
-		std::uint64_t clickTarget = 0, pressFrame = 0;
-		Ref<SceneObject> pressedObject; // the topmost hit at the last press
+		std::uint64_t clickTarget = 0;
 		// Raw pointers, because the closing events must also reach destroyed objects, whose Refs are already null.
 		// These are deleted at the end of the frame, after ReleaseDestroyedTargets.
 		SceneObject *pressTarget = nullptr, *dragSource = nullptr;

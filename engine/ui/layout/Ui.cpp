@@ -72,7 +72,6 @@ void Ui::Draw()
 	if (std::exchange(hasLayerSetChanged, false))
 		focus.FollowTopWindow();
 	pointers.RefreshHover();
-	pointers.recentPresses.Update();
 	UpdateTooltip();
 
 	auto &input = app.Get<Input>();
@@ -335,13 +334,7 @@ std::vector<SceneObject *> Ui::HitTestYDown(Vector2 point)
 
 std::vector<SceneObject *> Ui::HitTest(Vector2 screenPoint)
 {
-	std::vector<SceneObject *> hits = HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
-	// A click within one frame may have closed its window or moved its button already; it must not fall through to the
-	// world.
-	if (SceneObject *pressed = pointers.PressedInThisFrame(screenPoint);
-		pressed && std::ranges::find(hits, pressed) == hits.end())
-		hits.insert(hits.begin(), pressed);
-	return hits;
+	return HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
 }
 
 bool Ui::IsPointerOverUi()
@@ -350,10 +343,10 @@ bool Ui::IsPointerOverUi()
 	return ActivePopup() || !HitTest(point).empty();
 }
 
-bool Ui::IsPressTooLate(Vector2 screenPoint)
+void Ui::MarkReplaced(const SceneObject &object)
 {
-	return pointers.recentPresses.HasJustChangedAt(screenPoint) ||
-		   pointers.recentPresses.HasWindowJustClosedAt(screenPoint);
+	pointers.lastPress.MarkReplaced(object);
+	focus.lastPress.MarkReplaced(object);
 }
 
 std::vector<Canvas *> Ui::WorldCanvasesAt(Vector2 screenPoint)

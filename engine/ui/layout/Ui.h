@@ -51,13 +51,13 @@ public:
 	// All hit targets at this screen point, topmost first.
 	std::vector<SceneObject *> HitTest(Vector2 screenPoint);
 	bool IsPointerOverUi();
-	// True if a press at this point was meant for what has just closed or changed there. Widgets don't get it, and the
+	// True if a press at this point was for what the one before has closed or changed. Widgets don't get it, and the
 	// world must not either.
-	bool IsPressTooLate(Vector2 screenPoint);
+	bool IsSecondTap(Vector2 screenPoint) const { return pointers.lastPress.HasSecondTapAt(screenPoint); }
 	// To be called when an object that stays on the screen shows something else, such as the next tip.
-	void MarkReplaced(const SceneObject &object) { pointers.recentPresses.MarkReplaced(object); }
+	void MarkReplaced(const SceneObject &object);
 	// To be called when a press brings up a button that may be pressed at once, such as that for one page more.
-	void AcceptNextPress() { pointers.recentPresses.Clear(); }
+	void AcceptNextPress() { pointers.lastPress.Clear(); }
 	// The world canvases drawn at this screen point, frontmost first. HitTest leaves them out: they are part of the
 	// world.
 	std::vector<Canvas *> WorldCanvasesAt(Vector2 screenPoint);

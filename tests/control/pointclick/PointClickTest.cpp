@@ -150,6 +150,17 @@ const GestureCase GestureCases[] = {
 	 {},
 	 "",
 	 false},
+	{"SwipeWithinAFrameIsNoTap",
+	 Mode::Both,
+	 true,
+	 [](ControlYard &y)
+	 {
+		 y.Pointer(TouchPhase::Began, {900, 200});
+		 y.Pointer(TouchPhase::Ended, y.ScreenPoint("Drop"));
+	 },
+	 {},
+	 "",
+	 false},
 	{"PressOverWindowIsNoClick", Mode::Both, false, [](ControlYard &y) { y.Click("Slot3"); }, {"UseItem"}, "", false},
 	{"SecondTapTalks", Mode::Both, true, [](ControlYard &y) { ClickTwice(y, "Npc"); }, {"NpcActivate"}, "Npc", true},
 	{"TapOnSlotUsesItem", Mode::Both, true, [](ControlYard &y) { y.Click("Slot3"); }, {"UseItem"}, "", false},
@@ -707,7 +718,7 @@ TEST(PointClick, StopsWhenTheTargetVanishesOnTheWay)
 	EXPECT_FALSE(yard.guest->scenes.Find("TargetCharacter"));
 }
 
-TEST(PointClick, NoTapReachesWhatLiesBehindAWindowThatClosesUnderIt)
+TEST(PointClick, NoSecondTapReachesWhatLiesBehindAWindowThatClosesUnderIt)
 {
 	for (const bool isMobile : {false, true})
 	{
@@ -715,13 +726,13 @@ TEST(PointClick, NoTapReachesWhatLiesBehindAWindowThatClosesUnderIt)
 		ControlYard yard({.isMobile = isMobile});
 		const PressRouter &presses = yard.guest->Get<PressRouter>();
 		yard.Press(Key::Escape);
-		const Vector2 resume = yard.ScreenPoint("Resume"), beside = resume - Vector2(180.0f, 0.0f);
+		const Vector2 resume = yard.ScreenPoint("Resume");
 		yard.Click(resume);
 		ASSERT_FALSE(yard.guest->scenes.Find("Resume"));
-		yard.Click(beside);
+		yard.Click(resume);
 		EXPECT_EQ(presses.PointerReceiver(), PressReceiver::Window);
 		yard.Run(0.3f);
-		yard.Click(beside);
+		yard.Click(resume);
 		EXPECT_EQ(presses.PointerReceiver(), PressReceiver::World);
 	}
 }

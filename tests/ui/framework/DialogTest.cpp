@@ -52,9 +52,7 @@ TEST_F(DialogTest, AQuickClickThatClosesADialogDoesNotReachTheWorld)
 	peer->Get<Input>().FeedKey(Key::MouseLeft, true);
 	driver.Up();
 	EXPECT_EQ(Message(), "");
-	EXPECT_TRUE(peer->Get<Ui>().IsPointerOverUi());
-	peer.Frame();
-	EXPECT_FALSE(peer->Get<Ui>().IsPointerOverUi());
+	EXPECT_TRUE(peer->Get<Ui>().IsSecondTap(peer->Get<Input>().PointerPosition()));
 }
 
 TEST_F(DialogTest, AQuickClickThatShrinksADialogDoesNotReachTheWorld)
@@ -66,8 +64,7 @@ TEST_F(DialogTest, AQuickClickThatShrinksADialogDoesNotReachTheWorld)
 	driver.PointAt("MessageDialog/Okay");
 	peer->Get<Input>().FeedKey(Key::MouseLeft, true);
 	driver.Up();
-	EXPECT_THAT(peer->Get<Ui>().HitTest(peer->Get<Input>().PointerPosition()),
-				testing::Contains(&driver.Find("MessageDialog/Okay")));
+	EXPECT_TRUE(peer->Get<Ui>().IsSecondTap(peer->Get<Input>().PointerPosition()));
 }
 
 TEST_F(DialogTest, AMessageFromACallbackStaysOpen)

@@ -143,7 +143,7 @@ TEST_F(PointerTest, ASecondTapDoesNotReachWhatTheFirstHasBroughtUp)
 	{
 		SCOPED_TRACE(c.what);
 		source.SetActive(true);
-		peer.Run(0.4);
+		peer.Run(0.6);
 		driver.PointAt("Source");
 		const auto tap = [&]
 		{
@@ -155,7 +155,7 @@ TEST_F(PointerTest, ASecondTapDoesNotReachWhatTheFirstHasBroughtUp)
 		ASSERT_THAT(tap(), ElementsAre("Source down", "Source up", "Source click"));
 		c.change();
 		EXPECT_THAT(tap(), IsEmpty());
-		peer.Run(0.4);
+		peer.Run(0.6);
 		EXPECT_THAT(tap(), ElementsAre(c.reached + " down", c.reached + " up", c.reached + " click"));
 	}
 }
@@ -184,11 +184,11 @@ TEST_F(PointerTest, ATapOnTheWorldDoesNotReachAWindowThatOpensUnderIt)
 	};
 	dialog.SetActive(false);
 	ASSERT_THAT(tap(top), ElementsAre("TouchArea down", "TouchArea up", "TouchArea click"));
-	village.Run(1.0); // the villager is elsewhere on the screen by now
+	village.Run(0.3); // the villager is elsewhere on the screen by now
 	dialog.SetActive(true);
 	village.Frame();
 	EXPECT_THAT(tap(bottom), IsEmpty());
-	village.Run(0.4);
+	village.Run(0.6);
 	EXPECT_THAT(tap(bottom), ElementsAre("Bottom down", "Bottom up", "Bottom click"));
 }
 

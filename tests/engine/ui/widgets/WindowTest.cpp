@@ -135,7 +135,7 @@ TEST(Window, CloseButtonHidesThePanel)
 	EXPECT_THAT(panel.calls, ElementsAre("closed"));
 	EXPECT_TRUE(peer->Get<Ui>().HitTest({area.x + 50, 360}).empty());
 
-	peer.Run(0.4); // until the next click can't have been meant for this window
+	peer.Run(0.6); // until the next click can't have been meant for this window
 	// The same holds for a clone instantiated outside the canvas.
 	panel.Self().SetActive(true);
 	panel.Get<Canvas>()->SetEnabled(true);

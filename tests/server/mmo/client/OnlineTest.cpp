@@ -74,7 +74,7 @@ struct Online : UiFixture
 	void Click(const std::string &path)
 	{
 		const double shown = peer->clock.UnscaledTime();
-		RunUntil([&] { return peer->clock.UnscaledTime() > shown + 0.4; });
+		RunUntil([&] { return peer->clock.UnscaledTime() > shown + 0.6; });
 		driver.Click(path);
 	}
 	template <class Window> bool AwaitWindow()

@@ -94,19 +94,24 @@ struct HomeTest : UiFixture
 TEST_F(HomeTest, TheKeyboardAloneLeadsIntoTheWorld)
 {
 	EXPECT_THAT(TextOf("Version"), testing::StartsWith("Build v0."));
+	const auto pressReturn = [&]
+	{
+		peer.Run(0.6); // a second press at once would be dropped
+		driver.Press(Key::Return);
+	};
 	driver.Press(Key::Down);
 	driver.Press(Key::Down);
-	driver.Press(Key::Return);
+	pressReturn();
 	EXPECT_TRUE(peer.Find<UILanConnection>()->IsVisible());
 	driver.Press(Key::Escape);
-	driver.Press(Key::Return); // Play alone
+	pressReturn(); // Play alone
 	EXPECT_TRUE(GameInstance::Singleton()->showTut);
-	driver.Press(Key::Return); // New character
+	pressReturn(); // New character
 	driver.Type("Maren");
-	driver.Press(Key::Return);
+	pressReturn();
 	EXPECT_EQ(TextOf("CharacterListWindow/Start"), "Play as Maren");
 	GameInstance::Singleton()->showTut = false; // as if there were a first character
-	driver.Press(Key::Return);
+	pressReturn();
 	EXPECT_TRUE(GameInstance::Singleton()->showTut);
 	const auto *bar = driver.Find("NetworkSceneLoading").FindDescendant("Gauge")->Get<Image>();
 	float progress = 0.0f;

@@ -147,8 +147,9 @@ TEST_F(NpcWindows, TheTrackerLeadsThroughAQuest)
 
 TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 {
-	for (const float delay : {0.4f, 0.0f})
+	for (const auto &[delay, byKey] : {std::pair(0.4f, false), {0.0f, false}, {0.0f, true}})
 	{
+		SCOPED_TRACE(fmt::format("{} s, by key: {}", delay, byKey));
 		yard.session.Link().delay = delay;
 		Talk("Elder");
 		Sync();
@@ -156,9 +157,14 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 		const UINpcDialogMenu &first = EntryWith<UINpcDialogMenu>(hud, "Turnip Trouble"); // "Accept" has its index
 		yard.guest->Get<Ui>().LayoutNow();
 		const Vector2 point(first.Position());
-		for (int click = 0; click < 2; ++click)
+		if (byKey)
 		{
-			yard.Click(point);
+			yard.Press(Key::Tab);
+			yard.guest->Get<Ui>().Select(&first.Self());
+		}
+		for (int press = 0; press < 2; ++press)
+		{
+			byKey ? yard.Press(Key::Return) : yard.Click(point);
 			yard.Run(delay);
 		}
 		yard.Run(1.0f);

@@ -495,7 +495,7 @@ TEST_F(SocialWindows, RoleNamesAreTranslatedButStoredAsTheyWere)
 	ClickEntry("GuildWindow/Roles", 3);
 	Click("GuildWindow/EditRole");
 	EXPECT_EQ(Get<InputField>("GuildWindow/RoleName").GetText(), "길드원");
-	yard.Run(0.2f);
+	yard.Run(0.4f);
 	Click("GuildWindow/CanKick");
 	Click("GuildWindow/RoleForm/Confirm");
 	yard.Run(0.2f);
