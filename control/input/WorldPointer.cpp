@@ -23,19 +23,24 @@ void WorldPointer::Update(const Input &input, double time, const std::function<b
 	isHeld = input.IsHeld(Key::MouseLeft);
 	position = input.PointerPosition();
 	if (wasPressed)
+	{
 		isGesture = false;
+		pressPosition = position;
+	}
 
-	// A tap within one frame arrives with the phase Ended, so new touches are recognised by their ids.
+	// A tap or swipe within one frame arrives with the phase Ended, so new touches are recognised by their ids.
 	for (const Touch &touch : input.Touches())
 	{
+		const Vector2 landing = touch.position - touch.delta;
 		if (std::find(knownFingers.begin(), knownFingers.end(), touch.finger) != knownFingers.end() ||
-			isOverUi(touch.position))
+			isOverUi(landing))
 			continue;
 		isGesture = finger.has_value();
 		if (!finger)
 		{
 			finger = touch.finger;
 			wasPressed = true;
+			pressPosition = landing;
 		}
 	}
 
@@ -56,7 +61,6 @@ void WorldPointer::Update(const Input &input, double time, const std::function<b
 	}
 	if (wasPressed)
 	{
-		pressPosition = position;
 		pressTime = heldTime = time;
 		isDrag = false;
 	}
