@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "character/records/ICharacterData.h"
-#include "character/records/ItemHotkeys.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
@@ -301,7 +300,6 @@ bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem
 {
 	if (!AddToList(data.NonEquipItems(), addingItem, minSlotIndex, IsLimitInventorySlot()))
 		return false;
-	RestoreItemHotkeys(data, addingItem->dataId);
 	FillEmptySlots(data, false);
 	return true;
 }
@@ -309,9 +307,9 @@ bool IncreaseItems(ICharacterData &data, const Shared<CharacterItem> &addingItem
 void IncreaseItems(ICharacterData &data, const std::vector<ItemAmount> &increasingItems, int minSlotIndex)
 {
 	for (const ItemAmount &adding : increasingItems)
-		if (adding.item && AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount),
-									 minSlotIndex, IsLimitInventorySlot()))
-			RestoreItemHotkeys(data, adding.item->DataId());
+		if (adding.item)
+			AddToList(data.NonEquipItems(), CharacterItem::Create(*adding.item, 1, adding.amount), minSlotIndex,
+					  IsLimitInventorySlot());
 	FillEmptySlots(data, false);
 }
 
@@ -326,14 +324,7 @@ bool DecreaseItems(ItemList &list, std::int32_t dataId, int amount, bool isLimit
 bool DecreaseItems(ICharacterData &data, std::int32_t dataId, int amount, bool isLimitInventorySlot,
 				   DecreasedItems *decreaseItems)
 {
-	DecreasedItems taken;
-	const bool isTaken = DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, &taken);
-	for (const auto &[stack, takenAmount] : taken)
-		if (IndexOfNonEquipItem(data, stack->id) < 0)
-			ReleaseItemHotkeys(data, *stack);
-	if (decreaseItems)
-		*decreaseItems = std::move(taken);
-	return isTaken;
+	return DecreaseItems(data.NonEquipItems(), dataId, amount, isLimitInventorySlot, decreaseItems);
 }
 
 bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInventorySlot)
@@ -355,13 +346,8 @@ bool DecreaseItemsByIndex(ItemList &list, int index, int amount, bool isLimitInv
 
 bool DecreaseItemsByIndex(ICharacterData &data, int index, int amount)
 {
-	const ItemList &items = data.NonEquipItems();
-	const Shared<CharacterItem> stack = index >= 0 && index < items.Count() ? items[index] : nullptr;
-	const bool isWhole = stack && stack->amount == amount;
 	if (!DecreaseItemsByIndex(data.NonEquipItems(), index, amount, IsLimitInventorySlot()))
 		return false;
-	if (isWhole)
-		ReleaseItemHotkeys(data, *stack);
 	FillEmptySlots(data, false);
 	return true;
 }

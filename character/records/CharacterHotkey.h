@@ -24,7 +24,7 @@ class CharacterHotkey
 public:
 	std::string hotkeyId; // name of the slot
 	HotkeyType type = HotkeyType::None;
-	std::string relateId; // the skill's string id, or the item's unique id
+	std::string relateId; // the skill's string id, or an item as in ItemHotkeys.h
 
 	static const Shared<CharacterHotkey> &Empty(); // sentinel; must not be modified
 

@@ -2,7 +2,6 @@
 
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
-#include "character/records/ItemHotkeys.h"
 #include "character/records/RecordSerialization.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "core/contracts/ICharacterSession.h"
@@ -162,7 +161,6 @@ void CharacterSummon::UnSummon(ICharacterEntity &summoner)
 		item->exp = Exp();
 		item->Lock(monster && monster->CurrentHp() <= 0 ? game.petDeadLockDuration : game.petUnSummonLockDuration);
 		AddOrSetNonEquipItems(summoner, item);
-		RestoreItemHotkeys(summoner, *item);
 	}
 	if (monster)
 		monster->UnSummon();

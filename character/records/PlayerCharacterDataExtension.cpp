@@ -7,6 +7,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
+#include "character/records/ItemHotkeys.h"
 #include "character/records/PlayerValues.h"
 #include "character/records/RecordSerialization.h"
 #include "character/stats/StatTotals.h"
@@ -365,6 +366,9 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 		AddOrSetNonEquipItems(character, item);
 	FillEmptySlots(character, false);
 	EmptyHiddenWeaponSets(character);
+	for (const Shared<CharacterHotkey> &hotkey : character.Hotkeys())
+		if (hotkey->type == HotkeyType::Item) // without its kind in older saves
+			hotkey->relateId = MakeItemHotkey(character, hotkey->relateId);
 
 	LimitBuffs(character);
 	for (const auto &summon : character.Summons())

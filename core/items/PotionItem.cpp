@@ -3,7 +3,6 @@
 #include "character/inventory/CharacterItem.h"
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterBuff.h"
-#include "character/records/ItemHotkeys.h"
 #include "core/contracts/ICharacterEntity.h"
 #include "engine/core/object/Describe.h"
 
@@ -24,7 +23,6 @@ void PotionItem::UseItem(ICharacterEntity &character, std::int16_t itemIndex, co
 		return;
 	if (DecreaseItemsByIndex(character, itemIndex, 1))
 		character.ApplyBuff(DataId(), BuffType::PotionBuff, level, &character);
-	RestoreItemHotkeys(character, DataId()); // to the next stack
 }
 
 }

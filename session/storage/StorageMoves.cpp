@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "character/records/ICharacterData.h"
-#include "character/records/ItemHotkeys.h"
 #include "core/game/GameInstance.h"
 #include "core/util/GenericUtils.h"
 
@@ -68,13 +67,7 @@ void InventoryChange::ApplyTo(ICharacterData &character) const
 		return;
 	ItemList &inventory = character.NonEquipItems();
 	if (NotEmptySlot(received) && HasSlot(inventory, index) && AmountIn(inventory[index]) == takenAmount)
-	{
-		const Shared<CharacterItem> taken = inventory[index];
 		inventory.Set(index, received->Clone());
-		if (NotEmptySlot(taken))
-			ReleaseItemHotkeys(character, *taken);
-		RestoreItemHotkeys(character, received->dataId);
-	}
 	else
 	{
 		DecreaseItemsByIndex(character, index, takenAmount);

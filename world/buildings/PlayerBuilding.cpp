@@ -1,7 +1,6 @@
 #include "world/buildings/PlayerBuilding.h"
 
 #include "character/inventory/Inventory.h"
-#include "character/records/ItemHotkeys.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
 #include "core/util/GenericUtils.h"
@@ -73,10 +72,8 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
 	if (HasAllBuildings(*session, builder, prefab->IsOnGround(position, parent)))
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
-	const std::int32_t kit = items[itemIndex]->dataId;
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
-	RestoreItemHotkeys(builder, kit); // to the next stack
 
 	BuildingSaveData record;
 	record.id = GenericUtils::GetUniqueId();

@@ -1,6 +1,7 @@
 #include "world/player/PlayerProgression.h"
 
 #include "character/records/CharacterLookups.h"
+#include "character/records/ItemHotkeys.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/skills/GuildSkill.h"
@@ -67,7 +68,8 @@ void PlayerProgression::NetFuncAssignHotkey(const std::string &hotkeyId, HotkeyT
 	if (hotkeyId.size() > maxIdBytes || relateId.size() > maxIdBytes)
 		return;
 
-	const auto hotkey = std::make_shared<CharacterHotkey>(CharacterHotkey{hotkeyId, type, relateId});
+	const auto hotkey = std::make_shared<CharacterHotkey>(
+		CharacterHotkey{hotkeyId, type, type == HotkeyType::Item ? MakeItemHotkey(Player(), relateId) : relateId});
 	Records<CharacterHotkey> &hotkeys = Player().Hotkeys();
 	if (const int index = IndexOfHotkey(Player(), hotkeyId); index >= 0)
 		hotkeys.Set(index, hotkey);

@@ -8,6 +8,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterHotkey.h"
+#include "character/records/ItemHotkeys.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/items/AmmoType.h"
 #include "core/items/BaseItem.h"
@@ -240,8 +241,7 @@ TEST(Inventory, RandomOperationsConserveItems)
 			}
 			if (wanted[IdOf("Potion")] > 0)
 			{
-				const int index = IndexOfNonEquipItem(hero, hero.hotkeys[0]->relateId);
-				ASSERT_TRUE(index >= 0 && hero.nonEquipItems[index]->dataId == IdOf("Potion"));
+				ASSERT_EQ(LocateHotkeyItem(hero, hero.hotkeys[0]->relateId).item->dataId, IdOf("Potion"));
 			}
 
 			std::map<std::int32_t, int> found;

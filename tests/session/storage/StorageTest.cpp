@@ -11,6 +11,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "character/records/ItemHotkeys.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
@@ -302,7 +303,8 @@ TEST(Storage, MovesSwapsAndMerges)
 		const std::int32_t hotkeyDataId = bag.IsEmpty() ? 0 : bag[0]->dataId;
 		auto &hotkeys = yard.OnHost(guest).Hotkeys();
 		hotkeys.Clear();
-		hotkeys.Add(std::make_shared<CharacterHotkey>(CharacterHotkey{"1", HotkeyType::Item, hotkeyItem}));
+		hotkeys.Add(std::make_shared<CharacterHotkey>(
+			CharacterHotkey{"1", HotkeyType::Item, MakeItemHotkey(yard.OnHost(guest), hotkeyItem)}));
 		StorageYard::Parse(c.chest, yard.ItemsOf(chest));
 		for (const auto &item : yard.ItemsOf(chest))
 			item->id.clear(); // as loaded from a file
@@ -324,8 +326,7 @@ TEST(Storage, MovesSwapsAndMerges)
 		EXPECT_EQ(noticed, c.noticed);
 		const auto isOfHotkey = [&](const auto &item) { return item->dataId == hotkeyDataId; };
 		if (std::ranges::any_of(bag, isOfHotkey))
-			EXPECT_TRUE(std::ranges::any_of(bag, [&](const auto &item)
-											{ return isOfHotkey(item) && item->id == hotkeys[0]->relateId; }));
+			EXPECT_TRUE(isOfHotkey(LocateHotkeyItem(yard.OnHost(guest), hotkeys[0]->relateId).item));
 		for (const ItemList *list : {&guest.Player()->NonEquipItems(), &guest.Player()->StorageItems()})
 			for (const auto &item : *list)
 				EXPECT_TRUE(IsEmptySlot(item) || !item->id.empty());

@@ -88,7 +88,7 @@ TEST(Hotkeys, DraggingAssignsSwapsAndClears)
 	EXPECT_GT(yard.Slot(2).uiCharacterSkill->CoolDownRemainsDuration(), 0.0f);
 
 	yard.Drag(yard.SlotPoint(4), yard.SlotPoint(6));
-	EXPECT_TRUE(yard.Slot(6).Holds(HotkeyType::Item, yard.scroll->id));
+	EXPECT_EQ(yard.Slot(6).uiCharacterItem->GetCharacterItem()->id, yard.scroll->id);
 	EXPECT_FALSE(yard.Slot(4).IsAssigned());
 	yard.Drag(yard.SlotPoint(2), {640.0f, 400.0f});
 	EXPECT_FALSE(yard.Slot(2).IsAssigned());

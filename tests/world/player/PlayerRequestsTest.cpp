@@ -2,6 +2,8 @@
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
+#include "character/records/ItemHotkeys.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/items/IItem.h"
 #include "core/items/ItemAs.h"
 #include "core/rules/DefaultGameplayRule.h"
@@ -294,8 +296,8 @@ TEST_F(PlayerRequests, APetsItemKeepsItsHotkeys)
 	ASSERT_EQ(GuestsBag(), (Bag{{"PetWhistle", 1}, {"PetWhistle", 1}}));
 	std::vector<std::string> bound;
 	for (const auto &hotkey : guest.Player()->Hotkeys())
-		bound.push_back(hotkey->relateId);
-	EXPECT_THAT(bound, testing::ElementsAre(itemId(0), itemId(1), itemId(0)));
+		bound.push_back(LocateHotkeyItem(*guest.Player(), hotkey->relateId).item->id);
+	EXPECT_THAT(bound, testing::Each(itemId(0))) << "the first of its kind, as long as its own isn't there";
 }
 
 TEST_F(PlayerRequests, TheNextPotionsGetTheHotkeyOfTheLastOne)
@@ -308,13 +310,29 @@ TEST_F(PlayerRequests, TheNextPotionsGetTheHotkeyOfTheLastOne)
 	{
 		Forge(&PlayerItems::NetFuncUseItem, slot);
 		Deliver();
-		EXPECT_EQ(player.Hotkeys()[0]->relateId == next, slot == 0);
+		EXPECT_EQ(LocateHotkeyItem(player, player.Hotkeys()[0]->relateId).item->id == next, slot == 0);
 		session.Run(2.0f, 0.05f);
 	}
 	ASSERT_EQ(GuestsBag(), Bag());
 	IncreaseItems(player, CharacterItem::Create(Id("RedPotion"), 1, 3));
 	Deliver();
-	EXPECT_EQ(guest.Player()->Hotkeys()[0]->relateId, player.NonEquipItems()[0]->id);
+	EXPECT_EQ(LocateHotkeyItem(*guest.Player(), guest.Player()->Hotkeys()[0]->relateId).item->id,
+			  player.NonEquipItems()[0]->id);
+}
+
+TEST_F(PlayerRequests, AHotkeyMeansItsOwnItemOrElseATwin)
+{
+	Fill({{"Axe", 1}, {"Axe", 1}});
+	const Shared<CharacterItem> twin = player.NonEquipItems()[0], own = player.NonEquipItems()[1];
+	player.Hotkeys().Clear();
+	player.Hotkeys().Add(std::make_shared<CharacterHotkey>(CharacterHotkey{"7", HotkeyType::Item, own->id}));
+	ValidateCharacterData(player); // as in an older save
+	const auto shown = [&] { return LocateHotkeyItem(player, player.Hotkeys()[0]->relateId).item->id; };
+	EXPECT_EQ(shown(), own->id);
+	player.NonEquipItems().RemoveAt(1);
+	EXPECT_EQ(shown(), twin->id);
+	IncreaseItems(player, own);
+	EXPECT_EQ(shown(), own->id);
 }
 
 TEST_F(PlayerRequests, ForgedCallsChangeNothing)

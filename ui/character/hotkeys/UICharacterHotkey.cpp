@@ -4,6 +4,7 @@
 
 #include "character/records/CharacterLookups.h"
 #include "character/records/CharacterSkill.h"
+#include "character/records/ItemHotkeys.h"
 #include "character/stats/CharacterDataCache.h"
 #include "control/base/BasePlayerCharacterController.h"
 #include "core/game/GameInstance.h"
@@ -121,7 +122,7 @@ void UICharacterHotkey::Use(std::optional<Vector3> aimPosition)
 	if (const SceneObject *cell = Self().Parent(); cell && isItem && uiCharacterItem->GetEquipmentItem())
 		App().Get<Ui>().MarkReplaced(*cell);
 	if (BasePlayerCharacterController *controller = BasePlayerCharacterController::Singleton())
-		controller->UseHotkey(Data().type, Data().relateId, aimPosition);
+		controller->UseHotkey(Data().type, usingId, aimPosition);
 }
 
 std::optional<Vector3> UICharacterHotkey::UpdateAimControls(Vector2 axes)
@@ -141,7 +142,6 @@ void UICharacterHotkey::UpdateData()
 	BaseSkill *skill = nullptr;
 	std::int16_t skillLevel = 0;
 	ItemLocation location;
-	bool isEquipped = false;
 	if (player && Data().type == HotkeyType::Skill)
 	{
 		BaseSkill *named = GameInstance::Skills().Find(BaseGameData::MakeDataId(Data().relateId));
@@ -151,12 +151,12 @@ void UICharacterHotkey::UpdateData()
 			skillLevel = *level;
 		}
 	}
-	else if (player && Data().type == HotkeyType::Item && !Data().relateId.empty())
-		isEquipped = IsEquipped(*player, Data().relateId, location);
+	else if (player && Data().type == HotkeyType::Item)
+		location = LocateHotkeyItem(*player, Data().relateId);
 	BaseItem *item = NotEmptySlot(location.item) ? location.item->GetItem() : nullptr;
 
 	// While the old controller is still known, which has a marker or a ghost to remove.
-	const std::string id = skill || item ? Data().relateId : std::string();
+	const std::string id = skill ? Data().relateId : location.item->id;
 	if (id != usingId || (skill && skillLevel < 1))
 		CancelAim();
 	usingId = id;
@@ -174,7 +174,7 @@ void UICharacterHotkey::UpdateData()
 	ShowSkill();
 	ShowItem(location.item, location.itemIndex);
 	SetActive(objectEmpty, !skill && !item);
-	SetActive(objectEquipped, isEquipped);
+	SetActive(objectEquipped, location.inventoryType != InventoryType::NonEquipItems);
 }
 
 void UICharacterHotkey::ShowSkill()
