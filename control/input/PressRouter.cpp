@@ -38,7 +38,11 @@ const struct
 	bool (*takes)(const Press &press);
 } ReceiverOrder[] = {
 	{PressReceiver::Dialog,
-	 [](const Press &) { return UISceneGlobal::IsAnyDialogVisible() || GenericUtils::IsFocusInputField(); }},
+	 [](const Press &press)
+	 {
+		 return UISceneGlobal::IsAnyDialogVisible() || GenericUtils::IsFocusInputField() ||
+				(press.button == "Hotkey" && press.hud && press.hud->IsNpcDialogVisible());
+	 }},
 	{PressReceiver::Window,
 	 [](const Press &press)
 	 {

@@ -211,6 +211,13 @@ TEST_F(OpenWindows, StayAsTheyAreBehindAQuestion)
 	yard.Press(Key::Escape);
 	yard.Press(Key::E);
 	EXPECT_THAT(yard.requests, testing::Contains("NpcActivate"));
+	Wait();
+	yard.requests.clear();
+	yard.Press(Key::Digit3);
+	EXPECT_THAT(yard.requests, testing::IsEmpty()) << "a digit pressed in a conversation drank a potion";
+	yard.Press(Key::Escape);
+	yard.Press(Key::Digit3);
+	EXPECT_THAT(yard.requests, testing::Contains("UseItem"));
 }
 
 TEST_F(OpenWindows, AQuestionEndsWithItsMap)
