@@ -229,6 +229,26 @@ TEST_F(NpcWindows, TheShopAsksForAnAmountOnlyIfTheItemStacks)
 	}
 }
 
+TEST_F(NpcWindows, QuickClicksSellOneThingAfterAnother)
+{
+	yard.session.Link().delay = 0.0f;
+	Give({{"Axe", 1}, {"Axe", 1}, {"Axe", 1}, {"Axe", 1}}, 0);
+	hud.Self().GetInChildren<UINpc>(true)->CallNPC();
+	Sync();
+	Answer("trade");
+	yard.Press(Key::I);
+	for (int sold = 0; sold < 4; ++sold)
+	{
+		const auto slots = yard.guest->scenes.Find("BagWindow")->GetAllInChildren<UICharacterItem>();
+		const auto axe = std::ranges::find_if(slots, [](const UICharacterItem *slot)
+											  { return NotEmptySlot(slot->GetCharacterItem()); });
+		ASSERT_NE(axe, slots.end());
+		Click(**axe);
+		yard.Click("Sell");
+	}
+	EXPECT_EQ(Count("Axe"), 0);
+}
+
 TEST_F(NpcWindows, ItemDialogsFollowTheirItem)
 {
 	UIRefineItem &refine = *hud.uiRefineItem;
