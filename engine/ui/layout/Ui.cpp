@@ -337,12 +337,6 @@ std::vector<SceneObject *> Ui::HitTest(Vector2 screenPoint)
 	return HitTestYDown({screenPoint.x, ScreenSize().y - screenPoint.y});
 }
 
-bool Ui::IsPointerOverUi()
-{
-	const Vector2 point = app.Get<Input>().PointerPosition();
-	return ActivePopup() || !HitTest(point).empty();
-}
-
 void Ui::MarkReplaced(const SceneObject &object)
 {
 	pointers.lastPress.MarkReplaced(object);

@@ -50,7 +50,6 @@ public:
 
 	// All hit targets at this screen point, topmost first.
 	std::vector<SceneObject *> HitTest(Vector2 screenPoint);
-	bool IsPointerOverUi();
 	// True if a press at this point was for what the one before has closed or changed. Widgets don't get it, and the
 	// world must not either.
 	bool IsSecondTap(Vector2 screenPoint) const { return pointers.lastPress.HasSecondTapAt(screenPoint); }
