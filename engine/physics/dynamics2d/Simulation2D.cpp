@@ -512,6 +512,7 @@ void PhysicsWorld2D::Impl::RebuildShape(BodyState2D &state)
 		definition.angularVelocity = glm::radians(state.body.angularVelocity);
 		state.solverBody = world.CreateBody(&definition);
 		++dynamicCount;
+		state.interpolation.Teleport(object);
 	}
 	while (b2Fixture *fixture = state.solverBody->GetFixtureList())
 		state.solverBody->DestroyFixture(fixture);

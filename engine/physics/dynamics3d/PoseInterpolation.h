@@ -12,9 +12,10 @@ namespace Talvaro
 class PoseInterpolation
 {
 public:
-	// Call Step after each physics step, and Teleport after an outside move, which must not be interpolated.
+	// Call Step after each physics step, and Teleport for a new body and after an outside move, which must not be
+	// interpolated.
 	void Step(const SceneObject &object) { previous = std::exchange(current, PoseOf(object)); }
-	void Teleport(const SceneObject &object) { current = PoseOf(object); }
+	void Teleport(const SceneObject &object) { previous = current = PoseOf(object); }
 
 	// Applies the interpolated pose. `rotates`: the body also drives the rotation.
 	void Begin(SceneObject &object, float fraction, bool rotates)

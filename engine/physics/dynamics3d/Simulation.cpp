@@ -566,6 +566,7 @@ void PhysicsWorld::Impl::CreateSolverBody(BodyState &state)
 	state.solverBody->setFlags(BT_DISABLE_WORLD_GRAVITY);
 	dynamics->addRigidBody(state.solverBody.get(), 1, 0);
 	++dynamicCount;
+	state.interpolation.Teleport(state.body.Self());
 	state.solverBody->setLinearVelocity(Detail::ToBullet(state.body.velocity));
 	state.solverBody->setAngularVelocity(Detail::ToBullet(glm::radians(state.body.angularVelocity)));
 }

@@ -200,6 +200,8 @@ TEST(PoseInterpolationTest, BodiesMoveEvenlyBetweenFixedSteps)
 	RegisterPhysics();
 	TestPeer peer({}, {.seed = 1, .hasGraphics = true});
 	SceneObject &object = SceneObject::Make(*peer, "Runner"), &object2D = SceneObject::Make(*peer, "Flat runner");
+	object.SetPosition({0, 0, 40});
+	object2D.SetPosition({0, 40, 0});
 	object.Add<SphereCollider>();
 	RigidBody &body = object.Add<RigidBody>();
 	body.SetGravity(false);
@@ -208,7 +210,12 @@ TEST(PoseInterpolationTest, BodiesMoveEvenlyBetweenFixedSteps)
 	RigidBody2D &body2D = object2D.Add<RigidBody2D>();
 	body2D.SetGravityScale(0);
 	body2D.SetVelocity({6, 0});
-	peer.Frames(10);
+	for (int i = 0; i < 10; ++i)
+	{
+		peer.Frame();
+		EXPECT_EQ(object.Position().z, 40) << "a new body doesn't come from the origin";
+		EXPECT_EQ(object2D.Position().y, 40);
+	}
 	// With frames of 1/60 s and steps of 1/50 s, every frame must advance by 0.1 m.
 	for (int i = 0; i < 60; ++i)
 	{
