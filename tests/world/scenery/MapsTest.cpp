@@ -465,6 +465,17 @@ TEST(Maps, AHundredHouseholdsAndANewcomerFindRoomInTheValley)
 				return false;
 		return put("RoofKit", "RoofSlot", *floor) != nullptr;
 	};
+	const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
+	for (const BuildingArea *area : walk.host->scenes.All<BuildingArea>())
+		if (area->buildingType == "Ground")
+		{
+			const Vector3 size = area->Get<Collider>()->WorldBounds().Size();
+			for (const float x : {-0.35f, 0.35f})
+				for (const float z : {-0.35f, 0.35f})
+					EXPECT_NEAR(terrain.Height(area->Position().x + size.x * x, area->Position().z + size.z * z),
+								area->Position().y, 0.05f)
+						<< area->DisplayName() << ": buildings would float or sink";
+		}
 	int households = 0;
 	for (const BuildingArea *field : walk.host->scenes.All<BuildingArea>())
 		if (field->buildingType == "Ground" && field->marker)
