@@ -29,9 +29,8 @@ namespace
 {
 
 // Seconds.
-constexpr double ActionReplyTimeout = 1.0; // the server refuses an action silently
-constexpr double AutoReloadInterval = 0.5;
-
+constexpr double actionReplyTimeout = 1.0; // the server refuses an action silently
+constexpr double autoReloadInterval = 0.5;
 }
 
 int IndexOfItem(BasePlayerCharacterEntity &character, const std::string &id)
@@ -69,7 +68,7 @@ void ActionRequests::ReloadIfEmpty()
 		if (weapon.IsAmmoEmpty() && character->AttackComponent().CanAttack() &&
 			ItemExtension::CanAttack(weapon.GetWeaponItem(), character))
 		{
-			nextAutoReloadTime = now + AutoReloadInterval;
+			nextAutoReloadTime = now + autoReloadInterval;
 			character->AttackComponent().RequestReload(isLeftHand);
 			return;
 		}
@@ -159,7 +158,7 @@ bool ActionRequests::IsAwaitingAction() const
 void ActionRequests::AwaitAction()
 {
 	if (!character->IsServer()) // a host has its answer already
-		awaitActionUntil = character->App().clock.UnscaledTime() + ActionReplyTimeout;
+		awaitActionUntil = character->App().clock.UnscaledTime() + actionReplyTimeout;
 }
 
 bool ActionRequests::WarnOfSeat(bool VehicleSeat::*permission) const

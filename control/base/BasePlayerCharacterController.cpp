@@ -43,11 +43,11 @@ namespace
 {
 
 // Nearer than this, in metres, the camera would be inside the player's model.
-constexpr float HideModelDistance = 0.7f, ShowModelDistance = 0.9f;
-constexpr std::uint8_t HideSetterCamera = 2;
+constexpr float hideModelDistance = 0.7f, showModelDistance = 0.9f;
+constexpr std::uint8_t hideSetterCamera = 2;
 
 // Metres.
-constexpr float PickDistance = 100.0f;
+constexpr float pickDistance = 100.0f;
 
 // An entity that is part of the scene is not destroyed when it despawns; it lies dormant.
 BaseGameEntity *IfSpawned(BaseGameEntity *entity)
@@ -479,7 +479,7 @@ void BasePlayerCharacterController::Desetup(BasePlayerCharacterEntity *character
 		character->SkillComponent().onUseSkillRoutine.RemoveAll(this);
 		character->onAskForLockCode.RemoveAll(this);
 		if (std::exchange(isModelHidden, false))
-			character->ModelManager().SetIsHide(HideSetterCamera, false);
+			character->ModelManager().SetIsHide(hideSetterCamera, false);
 		if (uiSceneGameplay)
 			uiSceneGameplay->OnControllerDesetup(*character);
 	}
@@ -573,7 +573,7 @@ std::span<const QueryHit> BasePlayerCharacterController::Pick(Vector2 screenPoin
 	const Vector3 point = camera->ScreenToWorld({screenPoint, 0.0f});
 	const int count = Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(point, point, raycasts, layers)
 							 : PhysicUtils::SortedRaycastNonAlloc3D(camera->ScreenPointToRay(screenPoint), raycasts,
-																	PickDistance, layers);
+																	pickDistance, layers);
 	return std::span(raycasts).first(static_cast<std::size_t>(count));
 }
 
@@ -589,9 +589,9 @@ void BasePlayerCharacterController::OnLateUpdate()
 	if (!character || !rig)
 		return;
 	const bool isTooNear = rig->enableWallHitSpring && rig->CurrentDistance() > 0.0f &&
-						   rig->CurrentDistance() < (isModelHidden ? ShowModelDistance : HideModelDistance);
+						   rig->CurrentDistance() < (isModelHidden ? showModelDistance : hideModelDistance);
 	if (std::exchange(isModelHidden, isTooNear) != isTooNear)
-		character->ModelManager().SetIsHide(HideSetterCamera, isTooNear);
+		character->ModelManager().SetIsHide(hideSetterCamera, isTooNear);
 }
 
 void BasePlayerCharacterController::SetOutlined(BaseGameEntity *entity)

@@ -25,8 +25,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float GroundSearchDepth = 100.0f; // metres
-
+constexpr float groundSearchDepth = 100.0f; // metres
 }
 
 BuildingEntity *BuildingPlacement::Ghost() const
@@ -144,11 +143,11 @@ void BuildingPlacement::PutOnGround(Vector3 position, float searchHeight) const
 	const auto layers = static_cast<LayerMask>(GameInstance::Singleton()->GetBuildLayerMask());
 	const int count = controller.Is2D() ? PhysicUtils::SortedLinecastNonAlloc2D(position, position, raycasts, layers)
 										: PhysicUtils::SortedRaycastNonAlloc3D(position + Up * searchHeight, -Up,
-																			   raycasts, GroundSearchDepth, layers);
+																			   raycasts, groundSearchDepth, layers);
 	const QueryHit *area = FindArea(std::span(raycasts).first(static_cast<std::size_t>(count)), nullptr);
 	const Vector3 ground =
 		area ? area->point
-			 : GameplayUtils::FindGround(position + Up * 0.01f, GroundSearchDepth,
+			 : GameplayUtils::FindGround(position + Up * 0.01f, groundSearchDepth,
 										 GameInstance::Singleton()->GetHarvestableSpawnGroundDetectionLayerMask());
 	BuildingEntity &ghost = *constructingBuildingEntity;
 	ghost.SetPosition(controller.GetBuildingPlacePosition(ground));

@@ -12,8 +12,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float DragDistance = 10.0f; // pixels
-
+constexpr float dragDistance = 10.0f; // pixels
 }
 
 void WorldPointer::Update(const Input &input, double time, const std::function<bool(Vector2)> &isOverUi)
@@ -66,7 +65,7 @@ void WorldPointer::Update(const Input &input, double time, const std::function<b
 	}
 	else if (isHeld)
 		heldTime = time;
-	isDrag = isDrag || glm::distance(pressPosition, position) > DragDistance;
+	isDrag = isDrag || glm::distance(pressPosition, position) > dragDistance;
 }
 
 }

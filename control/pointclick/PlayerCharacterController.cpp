@@ -35,10 +35,9 @@ namespace
 {
 
 // Metres.
-constexpr float ArrivalMargin = 0.5f;
-constexpr float SelectionRange = 60.0f;
-constexpr float NavMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
-
+constexpr float arrivalMargin = 0.5f;
+constexpr float selectionRange = 60.0f;
+constexpr float navMeshTolerance = 0.5f; // a navmesh follows the ground only roughly
 }
 
 void PlayerCharacterController::Describe(ClassInfo<PlayerCharacterController> &c)
@@ -106,7 +105,7 @@ void PlayerCharacterController::UpdateController()
 	BasePlayerCharacterController::UpdateController();
 	// Whoever wakes at home, or has gone there, is done with the monster that they fought.
 	const bool isFarAway =
-		selectedEntity && Distance(selectedEntity->Position(), Character().Position()) > SelectionRange;
+		selectedEntity && Distance(selectedEntity->Position(), Character().Position()) > selectionRange;
 	if (Character().IsDead() || isFarAway)
 	{
 		SetIntent({});
@@ -271,7 +270,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (object.IsDescendantOf(Character().Self()) || object.IsDescendantOf(Character().MovementTransform()))
 			continue;
 		const bool isFloor = !walkable && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
-							 navigation.NearestPoint(hit.point, NavMeshTolerance);
+							 navigation.NearestPoint(hit.point, navMeshTolerance);
 		// A built floor is ground. The walls and roof around the player, or before the camera, are see-through.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
 		const bool isSeeThrough = isIndoors || (rig && rig->IsFaded(object));
@@ -355,11 +354,11 @@ void PlayerCharacterController::UpdateDestination()
 		previousPointClickPosition = destination;
 		// The walk ends on the navmesh, and so must the marker, or it would never be reached.
 		if (const auto reachable = Is2D() ? std::nullopt : App().Get<Navigation>().NearestPoint(*destination, 5.0f);
-			reachable && Distance(*reachable, *destination) > NavMeshTolerance)
+			reachable && Distance(*reachable, *destination) > navMeshTolerance)
 			SetIntent({.destination = destination = reachable});
 	}
 	if (destination && previousPointClickPosition &&
-		Distance(*destination, character.MovementTransform().Position()) < character.StoppingDistance() + ArrivalMargin)
+		Distance(*destination, character.MovementTransform().Position()) < character.StoppingDistance() + arrivalMargin)
 	{
 		SetIntent({.queueUsingSkill = QueueUsingSkill()});
 		destination.reset();

@@ -16,7 +16,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float GhostStartDistance = 4.0f; // metres
+constexpr float ghostStartDistance = 4.0f; // metres
 
 bool IsInView(const Camera &camera, Vector3 position)
 {
@@ -94,11 +94,11 @@ void PlayerCharacterController::FindAndSetBuildingAreaFromCharacterDirection()
 		const Quaternion side = FromEuler({0.0f, Character().PassengingVehicleEntity() ? -35.0f : 0.0f, 0.0f});
 		ahead = side * ahead;
 		// After a walk to the side or towards the camera, the ghost would start unseen.
-		if (camera && !IsInView(*camera, character.Position() + ahead * GhostStartDistance))
+		if (camera && !IsInView(*camera, character.Position() + ahead * ghostStartDistance))
 			ahead = side * FromEuler({0.0f, camera->Self().EulerAngles().y, 0.0f}) * Forward;
 		ghost.SetRotation(FromEuler(GetBuildingPlaceEulerAngles(character.EulerAngles())));
 	}
-	const Vector3 point = character.Position() + ahead * GhostStartDistance;
+	const Vector3 point = character.Position() + ahead * ghostStartDistance;
 	placement.PutOnGround(point);
 }
 

@@ -26,8 +26,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float ActAtOnceAngle = 15.0f;  // degrees between facing and aim
-constexpr float BuildRayLength = 100.0f; // metres
+constexpr float actAtOnceAngle = 15.0f;  // degrees between facing and aim
+constexpr float buildRayLength = 100.0f; // metres
 
 bool IsSingleFire(const IWeaponItem *weapon)
 {
@@ -83,7 +83,7 @@ std::optional<Vector3> ShooterPlayerCharacterController::UpdateBuildAimControls(
 	const Vector3 position = Character().MovementTransform().Position();
 	aimPosition = centerRay.origin + centerRay.direction * (centerOriginToCharacterDistance + ghost.buildDistance);
 	const int count =
-		PhysicUtils::SortedRaycastNonAlloc3D(centerRay, raycasts, BuildRayLength, Game().GetBuildLayerMask());
+		PhysicUtils::SortedRaycastNonAlloc3D(centerRay, raycasts, buildRayLength, Game().GetBuildLayerMask());
 	auto end = std::remove_if(raycasts.begin(), raycasts.begin() + count,
 							  [&](const QueryHit &hit)
 							  { return !IsInFront(hit.point) || hit.Object()->IsDescendantOf(ghost.Self()); });
@@ -288,7 +288,7 @@ void ShooterPlayerCharacterController::UpdateActionInputs(const FrameInput &inpu
 	const float angle = Angle(character.MovementTransform().Forward(), direction);
 	if (character.IsPlayingActionAnimation())
 		targetLookDirection = actionDirection;
-	else if (angle > ActAtOnceAngle && !IsFps())
+	else if (angle > actAtOnceAngle && !IsFps())
 	{
 		if (action != TurningState::None || input.pressesActivate)
 			turningState = action;

@@ -26,7 +26,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float FacingTolerance = 0.1f; // degrees
+constexpr float facingTolerance = 0.1f; // degrees
 
 Vector3 Flattened(Vector3 direction)
 {
@@ -373,7 +373,7 @@ void ShooterPlayerCharacterController::UpdateLookAtTarget()
 		lookRotation = wanted;
 		turningState = TurningState::None;
 	}
-	else if (Angle(lookRotation * Forward, targetLookDirection) < FacingTolerance)
+	else if (Angle(lookRotation * Forward, targetLookDirection) < facingTolerance)
 	{
 		// Where the server turns the character, its rotation here is a round trip behind.
 		if (character.movementSecure == MovementSecure::NotSecure || character.IsServer())

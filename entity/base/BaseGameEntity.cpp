@@ -38,16 +38,16 @@ void BaseGameEntity::Describe(ClassInfo<BaseGameEntity> &c)
 
 // --- Lifecycle
 
-constexpr std::size_t PhaseBits = 3, ComponentsWithPhases = 64 / PhaseBits;
-constexpr std::uint64_t FirstPhaseBits = 0x1249249249249249; // of each component
+constexpr std::size_t phaseBits = 3, componentsWithPhases = 64 / phaseBits;
+constexpr std::uint64_t firstPhaseBits = 0x1249249249249249; // of each component
 
 void BaseGameEntity::SetPhasesEnabled(const IGameEntityComponent &component, unsigned phases, bool value)
 {
 	const auto index =
 		static_cast<std::size_t>(std::ranges::find(entityComponents, &component) - entityComponents.begin());
-	if (index >= std::min(entityComponents.size(), ComponentsWithPhases))
+	if (index >= std::min(entityComponents.size(), componentsWithPhases))
 		return;
-	const std::uint64_t bits = std::uint64_t{phases} << index * PhaseBits;
+	const std::uint64_t bits = std::uint64_t{phases} << index * phaseBits;
 	componentPhases = value ? componentPhases | bits : componentPhases & ~bits;
 	if (value)
 		SchedulePhases(scheduledPhases | phases);
@@ -83,7 +83,7 @@ void BaseGameEntity::SchedulePhases(unsigned phases)
 unsigned BaseGameEntity::DuePhases() const
 {
 	const auto hasComponents = [this](unsigned phase)
-	{ return componentPhases & FirstPhaseBits * phase || entityComponents.size() > ComponentsWithPhases; };
+	{ return componentPhases & firstPhaseBits * phase || entityComponents.size() > componentsWithPhases; };
 	unsigned phases = UpdatePhase;
 	if (hasComponents(LateUpdatePhase) || !onLateUpdate.IsEmpty() || NeedsLateUpdate())
 		phases |= LateUpdatePhase;
@@ -98,10 +98,10 @@ template <class F> void BaseGameEntity::ForEachEnabledComponent(unsigned phase, 
 {
 	const auto firstDue = [&](std::size_t from)
 	{
-		if (from >= ComponentsWithPhases)
+		if (from >= componentsWithPhases)
 			return from;
-		const std::uint64_t due = (componentPhases & FirstPhaseBits * phase) >> from * PhaseBits;
-		return due ? from + static_cast<std::size_t>(std::countr_zero(due)) / PhaseBits : ComponentsWithPhases;
+		const std::uint64_t due = (componentPhases & firstPhaseBits * phase) >> from * phaseBits;
+		return due ? from + static_cast<std::size_t>(std::countr_zero(due)) / phaseBits : componentsWithPhases;
 	};
 	for (std::size_t i = firstDue(0); i < entityComponents.size(); i = firstDue(i + 1))
 		if (entityComponents[i]->IsComponentEnabled())
@@ -122,8 +122,8 @@ void BaseGameEntity::OnCreate()
 	App().GetUpdateScheduler().AddWorkingSets(*this);
 	InitialRequiredComponents();
 	entityComponents = Self().GetAll<IGameEntityComponent>();
-	if (entityComponents.size() < ComponentsWithPhases)
-		componentPhases = (std::uint64_t{1} << entityComponents.size() * PhaseBits) - 1;
+	if (entityComponents.size() < componentsWithPhases)
+		componentPhases = (std::uint64_t{1} << entityComponents.size() * phaseBits) - 1;
 	for (std::size_t i = 0; i < entityComponents.size(); ++i)
 	{
 		SetPhasesEnabled(*entityComponents[i], AllUpdatePhases & ~entityComponents[i]->GetUpdatePhases(), false);
@@ -154,8 +154,8 @@ void BaseGameEntity::OnStart()
 	{
 		set->Add(entityComponents, componentPhases, passengingVehicle.Value());
 		set->AddRange(entityComponents.data(), entityComponents.size() * sizeof(void *));
-		for (std::size_t i = 0; i < std::min(entityComponents.size(), ComponentsWithPhases); ++i)
-			if (componentPhases >> i * PhaseBits & phase || entityComponents[i] == movement)
+		for (std::size_t i = 0; i < std::min(entityComponents.size(), componentsWithPhases); ++i)
+			if (componentPhases >> i * phaseBits & phase || entityComponents[i] == movement)
 				set->AddRange(entityComponents[i], WorkingSet::LineSize);
 	}
 }

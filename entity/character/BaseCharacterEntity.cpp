@@ -43,8 +43,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float QueuedMessageInterval = 1.0f; // seconds
-constexpr float MinAttackSpeed = 0.1f;
+constexpr float queuedMessageInterval = 1.0f; // seconds
+constexpr float minAttackSpeed = 0.1f;
 
 template <void (BaseCharacterEntity::*Method)()> struct Handler
 {
@@ -302,7 +302,7 @@ float BaseCharacterEntity::GetMoveSpeed(MovementState state, ExtraMovementState 
 
 float BaseCharacterEntity::GetAttackSpeed() const
 {
-	return std::max(Caches().AtkSpeed, MinAttackSpeed);
+	return std::max(Caches().AtkSpeed, minAttackSpeed);
 }
 
 float BaseCharacterEntity::MoveAnimationSpeedMultiplier() const
@@ -514,7 +514,7 @@ void BaseCharacterEntity::ShowQueuedGameMessage()
 		pushGameMessageCountDown -= DeltaTime();
 	if (pushGameMessageCountDown > 0.0f || pushingGameMessages.empty())
 		return;
-	pushGameMessageCountDown = QueuedMessageInterval;
+	pushGameMessageCountDown = queuedMessageInterval;
 	const GameMessage message = pushingGameMessages.front();
 	pushingGameMessages.erase(pushingGameMessages.begin());
 	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton())

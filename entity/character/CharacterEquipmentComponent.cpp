@@ -30,7 +30,7 @@ namespace
 {
 
 // What a client sends for an armor type without slots: the last of none.
-constexpr std::uint8_t SlotOfSlotlessArmor = 255;
+constexpr std::uint8_t slotOfSlotlessArmor = 255;
 
 bool IsWeaponOfType(const IWeaponItem *weapon, WeaponItemEquipType equipType)
 {
@@ -40,7 +40,7 @@ bool IsWeaponOfType(const IWeaponItem *weapon, WeaponItemEquipType equipType)
 bool IsArmorSlotValid(const IArmorItem &armor, std::uint8_t slot)
 {
 	const std::uint8_t slots = armor.GetArmorType()->equippableSlots;
-	return slots == 0 ? slot == SlotOfSlotlessArmor : slot < slots;
+	return slots == 0 ? slot == slotOfSlotlessArmor : slot < slots;
 }
 
 }

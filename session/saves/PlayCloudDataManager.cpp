@@ -23,14 +23,14 @@ namespace
 // The manifest lists all files of a backup, one per line, starting with itself.
 constexpr const char *Manifest = "dataList.dat";
 // A last line holds a checksum of the save files, which reveals an interrupted upload. Older manifests have none.
-constexpr std::string_view ChecksumPrefix = "#md5 ";
+constexpr std::string_view checksumPrefix = "#md5 ";
 
 std::string ChecksumLine(std::span<const FileStore::File> files)
 {
 	std::string digests;
 	for (const auto &[name, bytes] : files)
 		digests += name + Md5Hex(bytes);
-	return std::string(ChecksumPrefix) + Md5Hex(digests);
+	return std::string(checksumPrefix) + Md5Hex(digests);
 }
 
 struct Backup
@@ -48,7 +48,7 @@ Backup ParseManifest(std::string_view manifest)
 			continue;
 		else if (name.ends_with(".sav") && FileStore::IsValidFileName(name))
 			backup.names.push_back(name);
-		else if (name.starts_with(ChecksumPrefix))
+		else if (name.starts_with(checksumPrefix))
 			backup.checksum = name;
 		else if (!name.empty() && name != Manifest)
 			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);

@@ -14,9 +14,9 @@ using namespace SaveFormat;
 namespace
 {
 
-constexpr std::string_view LibraryName = "Talvaro";
-constexpr int MaxNestingDepth = 100; // inline objects only; references do not count
-constexpr std::size_t ExpansionAllowance = 16 << 20;
+constexpr std::string_view libraryName = "Talvaro";
+constexpr int maxNestingDepth = 100; // inline objects only; references do not count
+constexpr std::size_t expansionAllowance = 16 << 20;
 
 // The size in bytes, or 0 for variable-length types.
 std::size_t SizeOf(SavePrimitive type)
@@ -88,7 +88,7 @@ void SaveWriter::Begin()
 	ids.clear();
 	strings.clear();
 	bytes.Put(Header, RootId, std::int32_t{-1}, std::int32_t{1}, std::int32_t{0});
-	bytes.Put(Library, LibraryId, LibraryName);
+	bytes.Put(Library, LibraryId, libraryName);
 }
 
 std::string_view SaveWriter::Finish()
@@ -248,7 +248,7 @@ void SaveReader::ReadFile()
 
 SaveReader::Item SaveReader::ReadRecord(int depth)
 {
-	if (depth > MaxNestingDepth)
+	if (depth > maxNestingDepth)
 	{
 		Fail("its objects stand too deep inside each other");
 		return {};
@@ -483,7 +483,7 @@ const SaveReader::Item *SaveReader::FindMember(const Node &node, std::string_vie
 bool SaveReader::ConsumeReadBudget(std::size_t size)
 {
 	readSize += size + 1;
-	if (readSize <= 4 * bytes.size() + ExpansionAllowance)
+	if (readSize <= 4 * bytes.size() + expansionAllowance)
 		return true;
 	Fail("it refers to the same objects again and again");
 	return false;

@@ -15,11 +15,10 @@ namespace Talvaro
 namespace
 {
 
-constexpr float MarkerRange = 12.0f;         // metres around the ghost
-constexpr float MarkerSearchInterval = 0.2f; // seconds
-constexpr float SamePlaceDistance = 0.1f;
-constexpr std::size_t MaxMarkerHits = 2048;
-
+constexpr float markerRange = 12.0f;         // metres around the ghost
+constexpr float markerSearchInterval = 0.2f; // seconds
+constexpr float samePlaceDistance = 0.1f;
+constexpr std::size_t maxMarkerHits = 2048;
 }
 
 void BuildingAreaMarkers::Describe(ClassInfo<BuildingAreaMarkers> &c)
@@ -32,7 +31,7 @@ void BuildingAreaMarkers::OnUpdate()
 	untilSearch -= UnscaledDeltaTime();
 	if (const auto *ghost = Get<BuildingEntity>(); ghost && untilSearch <= 0.0f)
 	{
-		untilSearch = MarkerSearchInterval;
+		untilSearch = markerSearchInterval;
 		ShowOnly(FindFreeAreas(*ghost));
 	}
 }
@@ -44,9 +43,9 @@ void BuildingAreaMarkers::OnDisable()
 
 std::vector<BuildingArea *> BuildingAreaMarkers::FindFreeAreas(const BuildingEntity &ghost) const
 {
-	std::vector<QueryHit> hits(MaxMarkerHits);
+	std::vector<QueryHit> hits(maxMarkerHits);
 	hits.resize(static_cast<std::size_t>(
-		App().Get<PhysicsWorld>().OverlapSphere(Position(), MarkerRange, hits, MaskOf(Self().Layer()))));
+		App().Get<PhysicsWorld>().OverlapSphere(Position(), markerRange, hits, MaskOf(Self().Layer()))));
 
 	std::vector<BuildingArea *> areas;
 	std::vector<const BuildingEntity *> buildings;
@@ -61,7 +60,7 @@ std::vector<BuildingArea *> BuildingAreaMarkers::FindFreeAreas(const BuildingEnt
 				  [&](const BuildingArea *area)
 				  {
 					  const auto standsOnIt = [&](const BuildingEntity *building) {
-						  return Distance(building->Position(), area->Position()) < SamePlaceDistance &&
+						  return Distance(building->Position(), area->Position()) < samePlaceDistance &&
 								 building->FitsArea(*area);
 					  };
 					  return area->snapBuildingObject && std::ranges::any_of(buildings, standsOnIt);

@@ -13,10 +13,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr float BuildingEffectLifetime = 4.0f;     // seconds
-constexpr float SinkTime = 2.6f;                   // seconds
-constexpr float SinkTilt = 9.0f, SinkShake = 0.7f; // degrees
-
+constexpr float buildingEffectLifetime = 4.0f;     // seconds
+constexpr float sinkTime = 2.6f;                   // seconds
+constexpr float sinkTilt = 9.0f, sinkShake = 0.7f; // degrees
 }
 
 void BuildingEffects::Describe(ClassInfo<BuildingEffects> &c)
@@ -45,19 +44,19 @@ void BuildingEffects::Collapse()
 void BuildingEffects::Play(const SceneObject *effect) const
 {
 	if (effect && App().settings.hasGraphics)
-		Instantiate(*effect, Position()).Destroy(BuildingEffectLifetime);
+		Instantiate(*effect, Position()).Destroy(buildingEffectLifetime);
 }
 
 Routine BuildingEffects::Sink()
 {
 	const Vector3 position = Position();
 	const Quaternion rotation = Rotation();
-	for (float time = 0.0f; time < SinkTime;)
+	for (float time = 0.0f; time < sinkTime;)
 	{
 		co_await NextFrame{};
 		time += DeltaTime();
-		const float sunk = time * time / (SinkTime * SinkTime);
-		const Vector3 angles(SinkTilt * sunk * std::min(height, 1.0f), 0.0f, SinkShake * std::sin(time * 40.0f));
+		const float sunk = time * time / (sinkTime * sinkTime);
+		const Vector3 angles(sinkTilt * sunk * std::min(height, 1.0f), 0.0f, sinkShake * std::sin(time * 40.0f));
 		Self().SetPositionAndRotation(position - Up * (height + 0.3f) * sunk, rotation * FromEuler(angles));
 	}
 }

@@ -31,8 +31,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float BuildingDespawnDelay = 3.0f; // seconds
-constexpr float BuffedHpRate = 0.8f;
+constexpr float buildingDespawnDelay = 3.0f; // seconds
+constexpr float buffedHpRate = 0.8f;
 
 template <class T> void RemoveOneOverlap(std::vector<Ref<T>> &overlaps, T *left)
 {
@@ -160,7 +160,7 @@ void BuildingEntity::ApplyBuff(int, BuffType, std::int16_t, IGameEntity *)
 {
 	if (!IsServer() || IsDead() || isIndestructible)
 		return;
-	maxHp = static_cast<int>(static_cast<float>(maxHp) * BuffedHpRate);
+	maxHp = static_cast<int>(static_cast<float>(maxHp) * buffedHpRate);
 	currentHp = maxHp;
 	if (IsDead())
 		Destroy();
@@ -179,7 +179,7 @@ void BuildingEntity::Destroy()
 	currentHp = 0;
 	CallEveryone(&BuildingEntity::NetFuncOnBuildingDestroy);
 	OnDestroyed();
-	NetworkDestroy(BuildingDespawnDelay);
+	NetworkDestroy(buildingDespawnDelay);
 	if (BaseGameNetworkManager *session = ServerSession())
 		DestroyDependents(session->Buildings(), *this);
 }

@@ -19,9 +19,8 @@ namespace
 {
 
 constexpr const char *CropHolderName = "MapManager";
-constexpr float LongestBurnStep = 1.0f;    // seconds
-constexpr float ShortestBurnStep = 0.001f; // above 0, so that the routine always suspends
-
+constexpr float longestBurnStep = 1.0f;    // seconds
+constexpr float shortestBurnStep = 0.001f; // above 0, so that the routine always suspends
 }
 
 void ConvertItem::Describe(ClassInfo<ConvertItem> &c)
@@ -89,7 +88,7 @@ void CampFireEntity::TurnOn()
 		return;
 	isTurnOn = true;
 	// A positive time is what marks a saved fire as burning.
-	SetProcessingTime(std::max(ShortestBurnStep, ProcessingTime()));
+	SetProcessingTime(std::max(shortestBurnStep, ProcessingTime()));
 	turnOnElapsed = ProcessingTime();
 	advancedAt = App().clock.UnscaledTime();
 	CountStacks();
@@ -168,10 +167,10 @@ Routine CampFireEntity::Burn()
 {
 	while (true)
 	{
-		float wait = LongestBurnStep;
+		float wait = longestBurnStep;
 		for (const Timer &timer : timers)
 			wait = std::min(wait, timer.remaining / static_cast<float>(timer.stacks));
-		co_await RealSeconds{std::max(wait, ShortestBurnStep)};
+		co_await RealSeconds{std::max(wait, shortestBurnStep)};
 		AdvanceTimers();
 		if (std::ranges::any_of(timers, [](const Timer &timer) { return timer.remaining <= 0.0f; }))
 			ConvertDueItems();

@@ -118,22 +118,22 @@ std::set<const BuildingEntity *> FindBarriers(Vector3 from, Vector3 to)
 	return barriers;
 }
 
-constexpr Vector3 Chest(0.0f, 0.8f, 0.0f), Head(0.0f, 1.5f, 0.0f);
+constexpr Vector3 chestOffset(0.0f, 0.8f, 0.0f), headOffset(0.0f, 1.5f, 0.0f);
 
 bool IsStraightWayFree(Vector3 from, Vector3 to)
 {
 	// Over a fence the head is free, under a beam the chest of somebody who crouches.
-	const std::set<const BuildingEntity *> barriers = FindBarriers(from + Chest, to + Chest);
+	const std::set<const BuildingEntity *> barriers = FindBarriers(from + chestOffset, to + chestOffset);
 	if (barriers.empty())
 		return true;
 	// Only somebody on whom a door closed is stuck with both, perhaps with the head in its frame. They may leave to
 	// either side.
-	const std::set<const BuildingEntity *> atChest = FindBarriers(from + Chest, from + Chest),
-										   atHead = FindBarriers(from + Head, from + Head);
+	const std::set<const BuildingEntity *> atChest = FindBarriers(from + chestOffset, from + chestOffset),
+										   atHead = FindBarriers(from + headOffset, from + headOffset);
 	const auto isStuckIn = [&](const BuildingEntity *barrier)
 	{ return !atChest.empty() && !atHead.empty() && (atChest.contains(barrier) || atHead.contains(barrier)); };
 	return std::ranges::all_of(barriers, isStuckIn) ||
-		   std::ranges::all_of(FindBarriers(from + Head, to + Head), isStuckIn);
+		   std::ranges::all_of(FindBarriers(from + headOffset, to + headOffset), isStuckIn);
 }
 }
 
@@ -171,7 +171,8 @@ bool IsWayFree(Vector3 from, Vector3 to)
 
 bool IsInWall(Vector3 at)
 {
-	return !FindBarriers(at + Chest, at + Chest).empty() && !FindBarriers(at + Head, at + Head).empty();
+	return !FindBarriers(at + chestOffset, at + chestOffset).empty() &&
+		   !FindBarriers(at + headOffset, at + headOffset).empty();
 }
 
 bool IsWayAround(Vector3 from, Vector3 to)
@@ -196,7 +197,7 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 	const Vector3 outside = path.back();
 	QueryHit hits[16];
 	const int count = Application::Current().Get<PhysicsWorld>().SweepSphereAll(
-		position + Chest, radius, outside - position, hits, Distance(position, outside),
+		position + chestOffset, radius, outside - position, hits, Distance(position, outside),
 		GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
 	const bool isHeld = std::any_of(hits, hits + count,
 									[&character](const QueryHit &hit)

@@ -22,7 +22,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t LockCodeHashMemory = 19 << 20; // bytes
+constexpr std::size_t lockCodeHashMemory = 19 << 20; // bytes
 constexpr double secondsPerCode = 60.0;
 constexpr int maxCodes = 5; // at once
 
@@ -192,7 +192,7 @@ Routine PlayerBuilding::VerifyCode(Ref<BuildingEntity> building, std::string cod
 Routine PlayerBuilding::StoreCode(Ref<BuildingEntity> building, std::string code)
 {
 	// A player who leaves meanwhile ends the routine: then the lock stays as it was.
-	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, LockCodeHashMemory); });
+	std::string hash = co_await OnWorker([code] { return Argon2::Hash(code, lockCodeHashMemory); });
 	if (!building)
 		co_return;
 	building->SetLockPassword(std::move(hash));

@@ -20,8 +20,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float FishHeight = 1.0f; // above the tank's origin
-
+constexpr float fishHeight = 1.0f; // above the tank's origin
 }
 
 void StorageEntity::Describe(ClassInfo<StorageEntity> &c)
@@ -177,7 +176,7 @@ bool StorageEntity::ShowAnimal(AnimalKind kind)
 			isFish ? item->GetItem()->spawnModel : item->GetPetItem()->PetEntity();
 		if (const auto *prefab = dynamic_cast<BaseMonsterCharacterEntity *>(named.Get()))
 		{
-			auto &creature = Instantiate(*prefab, Position() + Up * (isFish ? FishHeight : 0.0f), Rotation());
+			auto &creature = Instantiate(*prefab, Position() + Up * (isFish ? fishHeight : 0.0f), Rotation());
 			creature.ownerBuildingID = Id();
 			creature.isInWoori = true;
 			shownEntity = &creature;

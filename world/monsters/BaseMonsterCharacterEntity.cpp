@@ -37,8 +37,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr float NearGroundDistance = 2.0f; // metres
-constexpr float SleepDelay = 1.0f;         // seconds
+constexpr float nearGroundDistance = 2.0f; // metres
+constexpr float sleepDelay = 1.0f;         // seconds
 
 // A summon's damage and kills count as its summoner's.
 BaseCharacterEntity *CreditedCharacter(IGameEntity *attacker)
@@ -131,9 +131,9 @@ void BaseMonsterCharacterEntity::SetSpawnPosition(Vector3 position)
 {
 	// The wide search visits the whole navmesh, and is rarely needed.
 	const bool isOnNavMesh =
-		Get<NavMeshEntityMovement>() && App().Get<Navigation>().NearestPoint(position, NearGroundDistance);
+		Get<NavMeshEntityMovement>() && App().Get<Navigation>().NearestPoint(position, nearGroundDistance);
 	spawnPosition =
-		FindGroundedPosition(position, isOnNavMesh ? NearGroundDistance : GameArea::GROUND_DETECTION_DISTANCE);
+		FindGroundedPosition(position, isOnNavMesh ? nearGroundDistance : GameArea::GROUND_DETECTION_DISTANCE);
 }
 
 MonsterSpawnArea *BaseMonsterCharacterEntity::SpawnArea() const
@@ -389,7 +389,7 @@ void BaseMonsterCharacterEntity::UpdateOnServer()
 
 	if (GetNetworkIdentity().ObserverCount() > 0)
 		unobservedTime = 0.0f;
-	else if ((unobservedTime += UnscaledDeltaTime()) >= SleepDelay)
+	else if ((unobservedTime += UnscaledDeltaTime()) >= sleepDelay)
 	{
 		unobservedTime = 0.0f;
 		if (!IsAtRest())

@@ -25,20 +25,20 @@ namespace Talvaro
 namespace
 {
 
-constexpr float DecisionInterval = 0.1f;
-constexpr float FacingTolerance = 1.0f; // degrees
+constexpr float decisionInterval = 0.1f;
+constexpr float facingTolerance = 1.0f; // degrees
 // Path and overlap queries are too expensive for every frame of every monster.
-constexpr float MinRepathInterval = 0.15f, MaxRepathInterval = 1.0f, FleeRepathInterval = 0.5f;
-constexpr float RepathTolerance = 0.1f; // of the distance to the target: how far it may move from the path's end
-constexpr float SummonerRepathDistance = 1.5f;
-constexpr float EnemySearchRetryInterval = 0.2f;
+constexpr float minRepathInterval = 0.15f, maxRepathInterval = 1.0f, fleeRepathInterval = 0.5f;
+constexpr float repathTolerance = 0.1f; // of the distance to the target: how far it may move from the path's end
+constexpr float summonerRepathDistance = 1.5f;
+constexpr float enemySearchRetryInterval = 0.2f;
 // A chase aims for this fraction of the reach: a monster that stopped at its very edge might stay just outside it.
-constexpr float ChaseReachFraction = 0.7f;
-constexpr float RetreatDuration = 6.0f;
-constexpr float PennedWanderDistance = 0.5f;
-constexpr float StallCheckInterval = 0.5f, StallDistance = 0.05f;
-constexpr float DeadBirdHeight = 2.0f; // above the ground
-constexpr float WaterProbeHeight = 100.0f;
+constexpr float chaseReachFraction = 0.7f;
+constexpr float retreatDuration = 6.0f;
+constexpr float pennedWanderDistance = 0.5f;
+constexpr float stallCheckInterval = 0.5f, stallDistance = 0.05f;
+constexpr float deadBirdHeight = 2.0f; // above the ground
+constexpr float waterProbeHeight = 100.0f;
 }
 
 void BaseMonsterActivityComponent::Describe(ClassInfo<BaseMonsterActivityComponent> &c)
@@ -84,7 +84,7 @@ void MonsterActivityComponent::EntityUpdate()
 		return;
 	// One blow follows another without delay, and a corpse slides no further.
 	sinceDecision += Application::Current().clock.UnscaledDeltaTime();
-	if (sinceDecision < DecisionInterval && !monster.IsDead() && !(opponent && monster.CanDoActions()))
+	if (sinceDecision < decisionInterval && !monster.IsDead() && !(opponent && monster.CanDoActions()))
 	{
 		if (opponent)
 			TurnTo(opponent->Position());
@@ -93,7 +93,7 @@ void MonsterActivityComponent::EntityUpdate()
 	opponent = nullptr;
 	if (monster.IsDead() || monster.GetNetworkIdentity().ObserverCount() == 0)
 	{
-		sinceDecision = DecisionInterval;
+		sinceDecision = decisionInterval;
 		startedFollowEnemy = false;
 		if (goal != Goal::None)
 			Halt();
@@ -171,7 +171,7 @@ void MonsterActivityComponent::RandomWanderDestination()
 {
 	BaseMonsterCharacterEntity &monster = CacheEntity();
 	Random &random = App().random;
-	const float range = monster.isInWoori ? PennedWanderDistance : randomWanderDistance;
+	const float range = monster.isInWoori ? pennedWanderDistance : randomWanderDistance;
 	const float first = random.Range(-1.0f, 1.0f) * range;
 	const float second = random.Range(-1.0f, 1.0f) * range;
 	const Vector3 offset = IsGame2D() ? Vector3(first, second, 0.0f) : Vector3(first, 0.0f, second);
@@ -224,14 +224,14 @@ void MonsterActivityComponent::UpdateEnemySearch(float deltaTime)
 	if (!startedAggressive || (aggressiveElasped += deltaTime) < findEnemyDelay)
 		return;
 	startedAggressive = !FindEnemy();
-	aggressiveElasped = startedAggressive ? findEnemyDelay - EnemySearchRetryInterval : 0.0f;
+	aggressiveElasped = startedAggressive ? findEnemyDelay - enemySearchRetryInterval : 0.0f;
 }
 
 void MonsterActivityComponent::UpdateFollowing(const BaseCharacterEntity &summoner, float deltaTime)
 {
 	if (goal == Goal::Summoner && HasStalled(deltaTime))
 		goal = Goal::None;
-	if (goal != Goal::Summoner || Distance(summoner.Position(), goalAnchor) > SummonerRepathDistance)
+	if (goal != Goal::Summoner || Distance(summoner.Position(), goalAnchor) > summonerRepathDistance)
 		FollowSummoner();
 }
 
@@ -252,7 +252,7 @@ void MonsterActivityComponent::UpdateBirdBody()
 	flightPose = {body->LocalPosition(), box ? box->Center() : Zero};
 	const int ground = GameInstance::Singleton()->GetHarvestableSpawnGroundDetectionLayerMask();
 	body->SetPosition(GameplayUtils::FindGround(Position(), GameArea::GROUND_DETECTION_DISTANCE, ground) +
-					  Up * DeadBirdHeight);
+					  Up * deadBirdHeight);
 	if (box)
 		box->SetCenter(Zero);
 }
@@ -299,20 +299,20 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	}
 	if (IsPrey() || isRetreating)
 	{
-		if (isNew || goalAge >= FleeRepathInterval)
+		if (isNew || goalAge >= fleeRepathInterval)
 			Flee(target.Position());
 	}
-	else if (isNew || goalAge >= MaxRepathInterval ||
-			 (goalAge >= MinRepathInterval && Distance(target.Position(), goalAnchor) >
-												  Distance(target.Position(), monster.Position()) * RepathTolerance))
+	else if (isNew || goalAge >= maxRepathInterval ||
+			 (goalAge >= minRepathInterval && Distance(target.Position(), goalAnchor) >
+												  Distance(target.Position(), monster.Position()) * repathTolerance))
 	{
 		isStuck =
-			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < StallDistance;
+			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < stallDistance;
 		SetDestination(target.Position(),
-					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * ChaseReachFraction);
+					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * chaseReachFraction);
 	}
 
-	const float limit = isRetreating ? std::min(RetreatDuration, followTargetDuration) : followTargetDuration;
+	const float limit = isRetreating ? std::min(retreatDuration, followTargetDuration) : followTargetDuration;
 	if (!monster.Summoner() && (startFollowEnemyElasped += deltaTime) >= limit)
 	{
 		startedFollowEnemy = false;
@@ -368,7 +368,7 @@ void MonsterActivityComponent::TurnTo(Vector3 point)
 	if (IsGame2D())
 		return monster.SetLookRotation(LookRotation(direction));
 	const Quaternion facing = FromEuler({0.0f, ToEuler(LookRotation(direction)).y, 0.0f});
-	if (const Quaternion current = monster.GetLookRotation(); Angle(current, facing) >= FacingTolerance)
+	if (const Quaternion current = monster.GetLookRotation(); Angle(current, facing) >= facingTolerance)
 		monster.SetLookRotation(RotateTowards(current, facing, turnToEnemySpeed * DeltaTime()));
 }
 
@@ -380,7 +380,7 @@ void MonsterActivityComponent::MoveTo(Vector3 point)
 		// The navmesh runs on from the bed of the lake up the shore.
 		const Vector3 extent(randomWanderDistance, GameArea::GROUND_DETECTION_DISTANCE, randomWanderDistance);
 		point = glm::clamp(point, monster.SpawnPosition() - extent, monster.SpawnPosition() + extent);
-		if (!IsAboveWater(App(), point + Up * WaterProbeHeight).value_or(true))
+		if (!IsAboveWater(App(), point + Up * waterProbeHeight).value_or(true))
 			point = monster.SpawnPosition();
 	}
 	monster.PointClickMovement(point);
@@ -403,9 +403,9 @@ void MonsterActivityComponent::SetGoal(Goal value, Vector3 anchor)
 // Whether it has stopped: at its goal, or as close to it as it can get.
 bool MonsterActivityComponent::HasStalled(float deltaTime)
 {
-	if ((goalAge += deltaTime) < StallCheckInterval)
+	if ((goalAge += deltaTime) < stallCheckInterval)
 		return false;
 	goalAge = 0.0f;
-	return Distance(std::exchange(lastPosition, Position()), Position()) < StallDistance;
+	return Distance(std::exchange(lastPosition, Position()), Position()) < stallDistance;
 }
 }

@@ -16,8 +16,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr float CandidateHeight = 100.0f; // above the centre, where the ground search starts
-
+constexpr float candidateHeight = 100.0f; // above the centre, where the ground search starts
 }
 
 std::optional<bool> IsAboveWater(Application &app, Vector3 point)
@@ -63,7 +62,7 @@ Vector3 GameArea::GetRandomPosition_Wave(Vector3 playerPosition) const
 	if (type == GameAreaType::Square)
 		return Search(DrawCandidate(playerPosition), playerPosition, false);
 	const Vector3 offset = App().random.OnSphere() * WaveRadius;
-	return Search(playerPosition + Vector3(offset.x, CandidateHeight, offset.z), playerPosition, false);
+	return Search(playerPosition + Vector3(offset.x, candidateHeight, offset.z), playerPosition, false);
 }
 
 Quaternion GameArea::GetRandomRotation() const
@@ -97,7 +96,7 @@ Vector3 GameArea::DrawCandidate(Vector3 center) const
 		const Vector3 point = random.InSphere() * randomRadius;
 		offset = {point.x, point.z};
 	}
-	return center + (IsGame2D() ? Vector3(offset, 0.0f) : Vector3(offset.x, CandidateHeight, offset.y));
+	return center + (IsGame2D() ? Vector3(offset, 0.0f) : Vector3(offset.x, candidateHeight, offset.y));
 }
 
 // A point above nothing suits everybody.

@@ -11,9 +11,9 @@ namespace Talvaro
 namespace
 {
 
-constexpr float ClockSyncInterval = 0.5f; // seconds
-constexpr float ClockSnapError = 2.0f;    // seconds
-constexpr float ClockSlewRate = 0.5f;     // below 1, so that a correction never turns the sun back
+constexpr float clockSyncInterval = 0.5f; // seconds
+constexpr float clockSnapError = 2.0f;    // seconds
+constexpr float clockSlewRate = 0.5f;     // below 1, so that a correction never turns the sun back
 
 struct SceneSun
 {
@@ -82,13 +82,13 @@ void SunEntity::AdvanceServerClock(float seconds)
 {
 	const bool wasDay = isDay;
 	SetTime(tempDeltaTime + seconds);
-	if (isDay != wasDay || std::abs(tempDeltaTime - serverTime) >= ClockSyncInterval)
+	if (isDay != wasDay || std::abs(tempDeltaTime - serverTime) >= clockSyncInterval)
 		serverTime = tempDeltaTime;
 }
 
 void SunEntity::ExtrapolateClock()
 {
-	const float maxSlew = DeltaTime() * ClockSlewRate;
+	const float maxSlew = DeltaTime() * clockSlewRate;
 	const float slew = std::clamp(clockError, -maxSlew, maxSlew);
 	clockError -= slew;
 	// Waits at the horizon for the server.
@@ -101,7 +101,7 @@ void SunEntity::OnServerTimeChange(bool isInitial, const float &time)
 	if (IsServer() || !IsFinite(time))
 		return;
 	clockError = time - tempDeltaTime;
-	if (isInitial || (time < DayTimeSec) != isDay || std::abs(clockError) > ClockSnapError)
+	if (isInitial || (time < DayTimeSec) != isDay || std::abs(clockError) > clockSnapError)
 	{
 		SetTime(time);
 		clockError = 0.0f;

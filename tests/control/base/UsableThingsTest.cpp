@@ -30,7 +30,7 @@ public:
 	}
 };
 
-const char *const LeverThings = R"("Languages": "Languages",
+const char *const leverThings = R"("Languages": "Languages",
 	"Lever": {"position": [0.5, 0, 1.8], "layer": 10, "BoxCollider": {"center": [0, 1, 0], "size": [0.6, 2, 0.6]}, "Lever": {}})";
 
 std::string Prompt(const ControlYard &yard)
@@ -66,7 +66,7 @@ TEST(UsableThings, AnswerEveryKindOfHandWithoutBeingKnown)
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		ControlYard yard({.things = LeverThings, .player = c.player, .isMobile = c.isMobile});
+		ControlYard yard({.things = leverThings, .player = c.player, .isMobile = c.isMobile});
 		yard.Find("Lever")->SetTitle("Lever");
 		yard.Run(0.1f);
 		EXPECT_EQ(Prompt(yard), "Use: Lever");

@@ -18,7 +18,7 @@ namespace Talvaro
 namespace
 {
 
-const char *const BuildingPlots = R"(
+const char *const buildingPlots = R"(
 	"Plot": {"position": [3, 0, 3], "BuildingArea": "Ground", "BoxCollider": {"isTrigger": true, "size": [5, 0.1, 5]}},
 	"Footing": {"position": [-3, 0, 3], "rotation": [0, 30, 0], "BuildingArea": {"buildingType": "Wall", "snapBuildingObject": true},
 		"BoxCollider": {"isTrigger": true, "size": [2, 0.1, 2]}},
@@ -41,7 +41,7 @@ int IndexOfFence(BasePlayerCharacterEntity &player)
 
 TEST(Placement, ConfirmsTheAimedGhostWithTheItemsCurrentIndex)
 {
-	ControlYard yard({.things = BuildingPlots});
+	ControlYard yard({.things = buildingPlots});
 	AimFence(yard, {-3.5f, 0.0f, 2.8f});
 	const BuildingEntity &ghost = *yard.Controller().ConstructingBuildingEntity();
 	EXPECT_EQ(ghost.Position(), Vector3(-3.0f, 0.0f, 3.0f));
@@ -75,7 +75,7 @@ TEST(Placement, ConfirmsTheAimedGhostWithTheItemsCurrentIndex)
 
 TEST(Placement, DestroyingABuildingAsksFirst)
 {
-	ControlYard yard({.things = BuildingPlots});
+	ControlYard yard({.things = buildingPlots});
 	yard.guest.Make("Dialogs");
 	for (const bool isConfirmed : {false, true})
 	{
@@ -234,7 +234,7 @@ TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
 		for (const bool isConfirming : {false, true})
 		{
 			SCOPED_TRACE(std::string(c.what) + (isConfirming ? " while confirming" : " while aiming"));
-			ControlYard yard({.things = BuildingPlots, .frameRate = 30.0f});
+			ControlYard yard({.things = buildingPlots, .frameRate = 30.0f});
 			AimFence(yard, {2.0f, 0.0f, 4.0f});
 			if (isConfirming)
 				yard.Press(Key::E);
@@ -255,7 +255,7 @@ TEST(Placement, LeavesNothingBehindWhenItIsCutShort)
 
 TEST(Placement, ByTouchTheSlotsJoystickAims)
 {
-	ControlYard yard({.things = BuildingPlots, .isMobile = true});
+	ControlYard yard({.things = buildingPlots, .isMobile = true});
 	const Vector2 slot = yard.ScreenPoint("Slot8");
 	yard.Drag(slot, slot + Vector2(25.0f, 50.0f));
 	ASSERT_TRUE(yard.Controller().ConstructingBuildingEntity());

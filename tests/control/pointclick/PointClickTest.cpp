@@ -26,7 +26,7 @@ using testing::IsEmpty;
 using Mode = PlayerCharacterControllerMode;
 
 // All are in view and out of reach.
-const char *const YardThings = R"(
+const char *const yardThings = R"(
 	"Dummy": {"from": "PracticeFigure", "position": [3, 0, 4]},
 	"Npc": {"from": "Elder", "position": [-2.5, 0, 5], "NpcEntity": {"graph": "ElderTalk"}},
 	"Drop": {"from": "ItemDrop", "position": [-3, 0, 1], "ItemDropEntity": {"item": "Feather"}},
@@ -63,7 +63,7 @@ struct GestureCase
 	friend void PrintTo(const GestureCase &row, std::ostream *out) { *out << row.what; }
 };
 
-const GestureCase GestureCases[] = {
+const GestureCase gestureCases[] = {
 	{"ClickSelects", Mode::PointClick, false, [](ControlYard &y) { y.Click("Dummy"); }, {}, "Dummy", false},
 	{"SecondClickStrikes",
 	 Mode::PointClick,
@@ -204,7 +204,7 @@ TEST_P(Gestures, GiveTheSameRequestsAtAnyFrameRate)
 	for (const float frameRate : {20.0f, 60.0f, 240.0f})
 	{
 		SCOPED_TRACE(frameRate);
-		ControlYard yard({.things = YardThings, .isMobile = c.isMobile, .frameRate = frameRate});
+		ControlYard yard({.things = yardThings, .isMobile = c.isMobile, .frameRate = frameRate});
 		yard.PointClick().controllerMode = c.mode;
 		c.play(yard);
 		for (int i = 0; i < 15 && yard.requests.empty(); ++i)
@@ -220,7 +220,7 @@ TEST_P(Gestures, GiveTheSameRequestsAtAnyFrameRate)
 	}
 }
 
-INSTANTIATE_TEST_SUITE_P(PointClick, Gestures, testing::ValuesIn(GestureCases));
+INSTANTIATE_TEST_SUITE_P(PointClick, Gestures, testing::ValuesIn(gestureCases));
 
 TEST(PointClick, WalksRoundAWallAndStrikesOverABadLink)
 {

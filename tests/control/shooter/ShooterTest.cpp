@@ -16,7 +16,7 @@ namespace
 using testing::ElementsAre;
 
 // The player has to turn for each of them.
-const char *const RangeThings = R"(
+const char *const rangeThings = R"(
 	"Dummy": {"from": "TrainingDummy", "position": [8, 0, 2]},
 	"Npc": {"from": "Elder", "position": [-3, 0, 1]},
 	"Drop": {"from": "ItemDrop", "position": [1.2, 0, -1.2], "ItemDropEntity": {"item": "Feather"}},
@@ -26,7 +26,7 @@ const char *const RangeThings = R"(
 
 ControlYard::Settings Range(float frameRate = 60.0f, bool isMobile = false)
 {
-	return {.things = RangeThings, .player = "MarshfolkMale", .isMobile = isMobile, .frameRate = frameRate};
+	return {.things = rangeThings, .player = "MarshfolkMale", .isMobile = isMobile, .frameRate = frameRate};
 }
 
 void TakeRifle(ControlYard &yard)
@@ -49,7 +49,7 @@ struct ShooterCase
 	friend void PrintTo(const ShooterCase &row, std::ostream *out) { *out << row.what; }
 };
 
-const ShooterCase ShooterCases[] = {
+const ShooterCase shooterCases[] = {
 	{"ClickFires", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft); }, {"Attack"}},
 	{"HeldBowShootsAgain", false, "Dummy", [](ControlYard &y) { y.Press(Key::MouseLeft, 2.0f); }, {"Attack", "Attack"}},
 	{"HeldSingleFireFiresOnce",
@@ -126,7 +126,7 @@ TEST_P(ShooterInput, GivesTheSameRequestsInBothViewsAtAnyFrameRate)
 		}
 }
 
-INSTANTIATE_TEST_SUITE_P(Shooter, ShooterInput, testing::ValuesIn(ShooterCases));
+INSTANTIATE_TEST_SUITE_P(Shooter, ShooterInput, testing::ValuesIn(shooterCases));
 
 TEST(Shooter, SeesAndAimsThroughABedBetweenTheCameraAndTheCharacter)
 {

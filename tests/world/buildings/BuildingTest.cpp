@@ -32,7 +32,7 @@ namespace
 
 using Peer = TestSession::Peer;
 
-constexpr float FloorHeight = 0.21f;
+constexpr float floorHeight = 0.21f;
 
 // A session on flat ground that has the game's crops. Everybody stands at the origin.
 class Homestead : public TestSession
@@ -110,12 +110,12 @@ public:
 	Hut BuildHut(Peer &first, Peer &second)
 	{
 		BuildingEntity &foundation = Build(first, "FoundationKit", Zero);
-		BuildingEntity &back = Build(second, "WallKit", {0, FloorHeight, -2}, 180, &foundation);
-		Build(first, "WallKit", {2, FloorHeight, 0}, 90, &foundation);
-		Build(second, "WallKit", {-2, FloorHeight, 0}, 270, &foundation);
-		Build(first, "RoofKit", {0, FloorHeight, 0}, 0, &foundation);
-		const BuildingEntity &doorway = Build(second, "DoorwayKit", {0, FloorHeight, 2}, 0, &foundation);
-		return {&foundation, &back, &Build<DoorEntity>(first, "DoorKit", {0, FloorHeight, 2}, 0, &doorway)};
+		BuildingEntity &back = Build(second, "WallKit", {0, floorHeight, -2}, 180, &foundation);
+		Build(first, "WallKit", {2, floorHeight, 0}, 90, &foundation);
+		Build(second, "WallKit", {-2, floorHeight, 0}, 270, &foundation);
+		Build(first, "RoofKit", {0, floorHeight, 0}, 0, &foundation);
+		const BuildingEntity &doorway = Build(second, "DoorwayKit", {0, floorHeight, 2}, 0, &foundation);
+		return {&foundation, &back, &Build<DoorEntity>(first, "DoorKit", {0, floorHeight, 2}, 0, &doorway)};
 	}
 
 	void Put(const StorageEntity &building, const char *item, int amount = 1)
@@ -224,7 +224,7 @@ TEST(Buildings, AllPeersSeeTheSameHomesteadAndItsFall)
 	Homestead world({.delay = 0.15, .loss = 0.05f});
 	Peer &host = world.host, &ada = world.Join("Ada"), &bo = world.Join("Bo");
 	const Homestead::Hut hut = world.BuildHut(ada, bo);
-	auto &chest = world.Build<StorageEntity>(bo, "ChestKit", {1.2f, FloorHeight, -1.3f}, 0, hut.foundation);
+	auto &chest = world.Build<StorageEntity>(bo, "ChestKit", {1.2f, floorHeight, -1.3f}, 0, hut.foundation);
 	auto &fire = world.Build<CampFireEntity>(host, "Campfire", {0, 0, 3.5f});
 	auto &plot = world.Build<CampFireEntity>(host, "FarmPlotKit", {8, 0, 0});
 	world.Put(fire, "Wood", 9);
@@ -461,7 +461,7 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	Homestead world({.delay = 0.15, .loss = 0.05f});
 	Peer &host = world.host, &guest = world.Join();
 	const Homestead::Hut hut = world.BuildHut(host, host);
-	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, FloorHeight, -0.6f}, 0, hut.foundation);
+	auto &chest = world.Build<StorageEntity>(host, "SharedChestKit", {0, floorHeight, -0.6f}, 0, hut.foundation);
 	world.Build(host, "WoodenFence", {0, 0, 4.5f});
 	world.Put(chest, "Ruby", 9);
 	// Whether it opens for the guest, whose client may say that they stand somewhere else.
@@ -493,7 +493,7 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	EXPECT_FALSE(opensFrom({0, 0, 3.45f})) << "out of reach";
 	EXPECT_FALSE(opensFrom({1.6f, 0, 3})) << "around the corner";
 	EXPECT_FALSE(opensFrom({0, 0, 20}, Vector3(0, 0, 3))) << "from far away";
-	EXPECT_FALSE(opensFrom({0, 0, -3}, Vector3(0, FloorHeight, 0))) << "through the wall";
+	EXPECT_FALSE(opensFrom({0, 0, -3}, Vector3(0, floorHeight, 0))) << "through the wall";
 	EXPECT_TRUE(opensFrom({0, 0, 3.35f})) << "through the open door";
 	EXPECT_EQ(take(), 1);
 	host.Copy(guest)->Teleport({0, 0, 20});
@@ -583,9 +583,9 @@ TEST(Buildings, NobodyWalksThroughAWall)
 
 	world.Strike(*hut.backWall, 10000.0f);
 	const BuildingEntity &annex = world.Build(host, "FoundationKit", {0, 0, -4});
-	world.Build(host, "WallKit", {2, FloorHeight, -4}, 90, &annex);
-	world.Build(host, "WallKit", {0, FloorHeight, -6}, 180, &annex);
-	world.Build(host, "WallKit", {-2, FloorHeight, -4}, 270, &annex);
+	world.Build(host, "WallKit", {2, floorHeight, -4}, 90, &annex);
+	world.Build(host, "WallKit", {0, floorHeight, -6}, 180, &annex);
+	world.Build(host, "WallKit", {-2, floorHeight, -4}, 270, &annex);
 	world.Wait(5.0f);
 	EXPECT_TRUE(gets(inside, {{1, y, -4}}));
 	EXPECT_FALSE(gets({3, 0, -2}, {{1, y, -2}})) << "through the gap between two walls in a row";
@@ -596,7 +596,7 @@ TEST(Buildings, WhatStoodOnAFoundationLandsOnTheGround)
 	Homestead world;
 	Peer &host = world.host, &guest = world.Join();
 	BuildingEntity &foundation = world.Build(guest, "FoundationKit", {8, 0.1f, 0});
-	const BuildingEntity &chest = world.Build(guest, "ChestKit", {8, 0.1f + FloorHeight, 1}, 0, &foundation),
+	const BuildingEntity &chest = world.Build(guest, "ChestKit", {8, 0.1f + floorHeight, 1}, 0, &foundation),
 						 &annex = world.Build(guest, "FoundationKit", {12, 0.1f, 0}, 0, &foundation);
 	world.Wait(0.5f);
 	host.Do([&] { foundation.Destroy(); });
@@ -740,15 +740,15 @@ TEST(Buildings, WhoOwnsWhatAPieceStandsOnMayPullItDown)
 	Homestead world;
 	Peer &ada = world.Join("Ada"), &bo = world.Join("Bo");
 	const auto &floor = world.Build(ada, "FoundationKit", {0, 0, 0});
-	const auto &doorway = world.Build(ada, "DoorwayKit", {0, FloorHeight, 2}, 0, &floor);
+	const auto &doorway = world.Build(ada, "DoorwayKit", {0, floorHeight, 2}, 0, &floor);
 	const struct
 	{
 		const char *what;
 		BuildingEntity &piece;
 		bool isHers;
 	} cases[] = {
-		{"in her doorway", world.Build(bo, "DoorKit", {0, FloorHeight, 2}, 0, &doorway), true},
-		{"on her floor", world.Build(bo, "WallKit", {2, FloorHeight, 0}, 90, &floor), true},
+		{"in her doorway", world.Build(bo, "DoorKit", {0, floorHeight, 2}, 0, &doorway), true},
+		{"on her floor", world.Build(bo, "WallKit", {2, floorHeight, 0}, 90, &floor), true},
 		{"beside her floor", world.Build(bo, "FoundationKit", {-4, 0, 0}, 0, &floor), false},
 		{"on the ground", world.Build(bo, "WoodenFence", {0, 0, 3.5f}), false},
 	};

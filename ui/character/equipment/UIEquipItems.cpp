@@ -14,7 +14,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr auto SlotKeyOf = CharacterEquipmentComponent::GetEquipPosition;
+constexpr auto slotKeyOf = CharacterEquipmentComponent::GetEquipPosition;
 
 struct WornItem
 {
@@ -28,7 +28,7 @@ std::map<std::string, WornItem> CollectWornItems(ICharacterData &character)
 	std::map<std::string, WornItem> worn;
 	for (int i = 0; i < character.EquipItems().Count(); ++i)
 		if (const Shared<CharacterItem> &item = character.EquipItems()[i]; item && item->GetArmorItem())
-			worn[SlotKeyOf(item->GetArmorItem()->EquipPosition(), item->equipSlotIndex)] = {item, i};
+			worn[slotKeyOf(item->GetArmorItem()->EquipPosition(), item->equipSlotIndex)] = {item, i};
 
 	std::uint8_t set = 0;
 	const auto addHand = [&](const Shared<CharacterItem> &item, const char *position)
@@ -36,7 +36,7 @@ std::map<std::string, WornItem> CollectWornItems(ICharacterData &character)
 		if (!item || !item->GetEquipmentItem())
 			return;
 		item->equipSlotIndex = set;
-		worn[SlotKeyOf(position, set)] = {item, 0};
+		worn[slotKeyOf(position, set)] = {item, 0};
 	};
 	for (const Shared<EquipWeapons> &weapons : character.SelectableWeaponSets())
 	{
@@ -147,7 +147,7 @@ const std::map<std::string, UIEquipItems::Slot> &UIEquipItems::CacheEquipItemSlo
 void UIEquipItems::AddSlot(UICharacterItem *ui, InventoryType inventoryType, const std::string &position,
 						   std::uint8_t index)
 {
-	if (!ui || !slots->try_emplace(SlotKeyOf(position, index), Slot{ui, inventoryType}).second)
+	if (!ui || !slots->try_emplace(slotKeyOf(position, index), Slot{ui, inventoryType}).second)
 		return;
 	ui->Setup({CharacterItem::Empty(), 1, inventoryType}, Character(), -1);
 	ui->SetupAsEquipSlot(position, index);

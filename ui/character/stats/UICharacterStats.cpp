@@ -15,7 +15,7 @@ struct StatLabel
 	const char *name;
 };
 
-constexpr StatLabel StatLabels[] = {
+constexpr StatLabel statLabels[] = {
 	{&CharacterStats::hp, &UICharacterStats::uiTextHp, "uiTextHp"},
 	{&CharacterStats::mp, &UICharacterStats::uiTextMp, "uiTextMp"},
 	{&CharacterStats::accuracy, &UICharacterStats::uiTextAccuracy, "uiTextAccuracy"},
@@ -39,7 +39,7 @@ void UICharacterStats::Describe(ClassInfo<UICharacterStats> &c)
 	c.Base<UISelectionEntryBase>();
 	c.Fields<&UICharacterStats::displayType, &UICharacterStats::isBonus, &UICharacterStats::uiTextStats,
 			 &UICharacterStats::uiTextArmor>();
-	for (const StatLabel &stat : StatLabels)
+	for (const StatLabel &stat : statLabels)
 		c.Field(stat.name, stat.label);
 	DescribeStatFormats(c);
 }
@@ -49,7 +49,7 @@ void UICharacterStats::UpdateData()
 	const bool isRate = displayType == DisplayType::Rate;
 	const auto showLine = [this](float CharacterStats::*value, const std::string &line)
 	{
-		for (const StatLabel &stat : StatLabels)
+		for (const StatLabel &stat : statLabels)
 			if (stat.value == value && this->*stat.label)
 				(this->*stat.label).SetText(line);
 	};

@@ -15,7 +15,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr int MinUsableGuildSkillLevel = 2;
+constexpr int minUsableGuildSkillLevel = 2;
 
 float ReplicatedCoolDown(BasePlayerCharacterEntity *player, const GuildSkill *skill)
 {
@@ -84,7 +84,7 @@ void UIGuildSkill::UpdateUI()
 		player && skill && Level() < skill->maxLevel && guild && guild->IsLeader(player->Id()) && guild->skillPoint > 0;
 	canLevelUp ? onAbleToLevelUp() : onUnableToLevelUp();
 	const bool canUse =
-		player && skill && Level() >= MinUsableGuildSkillLevel && skill->GetSkillType() == GuildSkillType::Active;
+		player && skill && Level() >= minUsableGuildSkillLevel && skill->GetSkillType() == GuildSkillType::Active;
 	canUse ? onAbleToUse() : onUnableToUse();
 }
 
