@@ -61,7 +61,7 @@ void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 		{
 			connection.Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2;"
 						   "INSERT INTO friend (characterId1, characterId2) "
-						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2 AND "
+						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2 AND id<>@characterId1 AND "
 						   "(SELECT COUNT(*) FROM friend WHERE characterId1==@characterId1) < @maxFriends",
 						   {{"@characterId1", id1}, {"@characterId2", id2}, {"@maxFriends", maxFriends}});
 		});

@@ -366,6 +366,7 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	database.CreateFriend("ann", "ben");
 	database.CreateFriend("ann", "cid");
 	database.CreateFriend("ann", "%");
+	database.CreateFriend("ann", "ann");
 	EXPECT_EQ(Count("friend"), 2);
 	EXPECT_THAT(Names(database.ReadFriends("ann")), ElementsAre("ben", "cid"));
 	EXPECT_THAT(database.ReadFriends("cid"), IsEmpty());
