@@ -21,8 +21,9 @@ public:
 	explicit BuildingRegistry(BaseGameNetworkManager &owner) : manager(owner) {}
 	virtual ~BuildingRegistry() = default;
 
-	// Server setting: how many a player may have on the ground of a map. What stands on others does not count.
-	int maxOnGround = 0; // 0: no limit
+	// Server setting: how much ground a player may build on on a map, in square metres (PlayerBuilding.cpp). What stands
+	// on other buildings takes none.
+	int maxGround = 0; // 0: no limit
 
 	// Spawns and registers a building. `initialize` is set for one that is restored from a save. Returns null if its
 	// template is unknown.

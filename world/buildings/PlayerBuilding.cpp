@@ -6,6 +6,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/core/math/Argon2.h"
 #include "engine/core/object/Describe.h"
+#include "engine/physics/collision/Colliders.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/PlayerRegistry.h"
@@ -26,22 +27,31 @@ constexpr std::size_t lockCodeHashMemory = 19 << 20; // bytes
 constexpr double secondsPerCode = 60.0;
 constexpr int maxCodes = 5; // at once
 
-// Whether the player has as many as one may have on a map or, for one more on the ground, as many there.
-bool HasAllBuildings(const BaseGameNetworkManager &session, const BasePlayerCharacterEntity &player, bool isOnGround)
+// The ground that a building takes, in square metres: a metre round it too, or scattered fences could keep a field.
+float GroundOf(const BuildingEntity &building)
+{
+	const auto *box = building.Get<BoxCollider>();
+	const Vector3 size = (box ? box->Size() : Zero) + 2.0f;
+	return size.x * size.z;
+}
+
+// Whether one more would be too many on the map or, if it takes `ground`, too much there.
+bool HasAllBuildings(const BaseGameNetworkManager &session, const BasePlayerCharacterEntity &player, float ground)
 {
 	const PlayerRegistry &players = session.PlayerCharacters();
 	const BuildingRegistry &buildings = session.Buildings();
-	int count = 0, onGround = 0;
+	const int maxBuildings = player.CurrentGameInstance()->maxBuildings;
+	int count = 0;
+	float total = ground;
 	for (const BuildingEntity *building : buildings.GetBuildingEntities())
 		if (players.AllowanceOf(building->CreatorId()) == players.AllowanceOf(player.Id()))
 		{
 			++count;
-			onGround +=
-				building->IsOnGround(building->Position(), buildings.TryGetBuildingEntity(building->ParentId()));
+			if (building->IsOnGround(building->Position(), buildings.TryGetBuildingEntity(building->ParentId())))
+				total += GroundOf(*building);
 		}
-	const auto isReached = [](int number, int limit) { return limit > 0 && number >= limit; };
-	return isReached(count, player.CurrentGameInstance()->maxBuildings) ||
-		   (isOnGround && isReached(onGround, buildings.maxOnGround));
+	return (maxBuildings > 0 && count >= maxBuildings) ||
+		   (ground > 0.0f && buildings.maxGround > 0 && total > static_cast<float>(buildings.maxGround));
 }
 }
 
@@ -70,7 +80,7 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	if (!CanPlaceBuilding(*prefab, builder, position, rotation, parentObjectId))
 		return builder.SendGameMessage(GameMessage::NoAvailableBuilding);
 	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
-	if (HasAllBuildings(*session, builder, prefab->IsOnGround(position, parent)))
+	if (HasAllBuildings(*session, builder, prefab->IsOnGround(position, parent) ? GroundOf(*prefab) : 0.0f))
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;

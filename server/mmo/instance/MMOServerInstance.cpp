@@ -227,7 +227,7 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 		settings.Read(ARG_MAP_MAX_CONNECTIONS, CONFIG_MAP_MAX_CONNECTIONS, map->maxConnections);
 		settings.Read(ARG_MAP_MAX_INSTANCES_OF_ADDRESS, CONFIG_MAP_MAX_INSTANCES_OF_ADDRESS,
 					  map->maxInstancesOfAddress);
-		settings.Read(ARG_MAP_MAX_GROUND_BUILDINGS, CONFIG_MAP_MAX_GROUND_BUILDINGS, map->Buildings().maxOnGround);
+		settings.Read(ARG_MAP_MAX_GROUND, CONFIG_MAP_MAX_GROUND, map->Buildings().maxGround);
 		settings.Read(ARG_MAP_ID, CONFIG_MAP_ID, startingMapId);
 		if (settings.ReadSwitch(ARG_INSTANCE_ID, startingInstanceId))
 			map->mapInstanceId = startingInstanceId;

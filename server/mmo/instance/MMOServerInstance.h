@@ -67,8 +67,8 @@ public:
 	static constexpr const char *CONFIG_MAP_MAX_CONNECTIONS = ARG_MAP_MAX_CONNECTIONS + 1;
 	static constexpr const char *ARG_MAP_MAX_INSTANCES_OF_ADDRESS = "-mapMaxInstancesOfAddress";
 	static constexpr const char *CONFIG_MAP_MAX_INSTANCES_OF_ADDRESS = ARG_MAP_MAX_INSTANCES_OF_ADDRESS + 1;
-	static constexpr const char *ARG_MAP_MAX_GROUND_BUILDINGS = "-mapMaxGroundBuildings";
-	static constexpr const char *CONFIG_MAP_MAX_GROUND_BUILDINGS = ARG_MAP_MAX_GROUND_BUILDINGS + 1;
+	static constexpr const char *ARG_MAP_MAX_GROUND = "-mapMaxGround";
+	static constexpr const char *CONFIG_MAP_MAX_GROUND = ARG_MAP_MAX_GROUND + 1;
 	static constexpr const char *ARG_MAP_ID = "-mapId";
 	static constexpr const char *CONFIG_MAP_ID = ARG_MAP_ID + 1;
 	static constexpr const char *ARG_INSTANCE_ID = "-instanceId";

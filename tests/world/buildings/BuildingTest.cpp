@@ -727,11 +727,11 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 	EXPECT_TRUE(world.AskFor(ada, "WoodenFence", {-6, 0, 0}));
 
 	host.Do([] { GameInstance::Singleton()->maxBuildings = 0; });
-	world.Buildings().maxOnGround = 4; // two foundations, the campfire and the fence
+	world.Buildings().maxGround = 95; // two foundations, the campfire and the fence take 89
 	EXPECT_FALSE(world.AskFor(ada, "WoodenFence", {-6, 0, 2}));
 	EXPECT_FALSE(askAt("FoundationKit", "NorthNeighbour", foundation));
 	EXPECT_TRUE(world.AskFor(ada, "ChestKit", {7, 0.21f, 1}, IdentityRotation, &foundation));
-	world.Buildings().maxOnGround = 5;
+	world.Buildings().maxGround = 125;
 	EXPECT_TRUE(askAt("FoundationKit", "NorthNeighbour", foundation));
 }
 

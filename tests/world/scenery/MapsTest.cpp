@@ -430,7 +430,7 @@ TEST(Maps, AHundredHouseholdsAndANewcomerFindRoomInTheValley)
 	MapWalk walk("Bellbrook");
 	BasePlayerCharacterEntity &player = walk.Player();
 	BuildingRegistry &buildings = walk.host.Manager().Buildings();
-	buildings.maxOnGround = 4; // as in config/serverConfig.json
+	buildings.maxGround = 120; // as in config/serverConfig.json
 	const auto build = [&](const char *item, Vector3 position, float yaw, const BuildingEntity *on) -> BuildingEntity *
 	{
 		player.Teleport(position);

@@ -129,11 +129,11 @@ TEST_F(ServerInstance, SwitchesOverrideTheFileAndChooseTheRoles)
 		EXPECT_EQ(instance->mapNetworkManager->centralNetworkPort, c.centralPort);
 	}
 
-	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxOnGround, 0);
+	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxGround, 0);
 	Load("-mapMaxConnections 7", R"({"databaseOptionIndex": 1, "useWebSocket": true, "machineAddress": "here",
-		"mapMaxGroundBuildings": 4})");
+		"mapMaxGround": 4})");
 	EXPECT_EQ(instance->mapNetworkManager->maxConnections, 7);
-	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxOnGround, 4);
+	EXPECT_EQ(instance->mapNetworkManager->Buildings().maxGround, 4);
 	EXPECT_NE(dynamic_cast<MySQLDatabase *>(instance->Database()), nullptr);
 	EXPECT_TRUE(instance->chatNetworkManager->useWebSocket);
 	EXPECT_EQ(instance->mapSpawnNetworkManager->machineAddress, "here");
