@@ -46,8 +46,9 @@ enum class OpenDoors
 bool IsLineBlocked(Vector3 from, Vector3 to, OpenDoors openDoors)
 {
 	QueryHit hits[8];
+	// From the far end: a ray misses what it begins in, and a modified client may say that it is within a door.
 	const int count = Application::Current().Get<PhysicsWorld>().RaycastAll(
-		from, to - from, hits, Distance(from, to), GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
+		to, from - to, hits, Distance(from, to), GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
 	return std::any_of(hits, hits + count,
 					   [openDoors](const QueryHit &hit)
 					   {
@@ -63,13 +64,18 @@ bool IsWalledOff(Vector3 from, Vector3 to, OpenDoors openDoors)
 		return false;
 	if (IsLineBlocked(from, to, openDoors))
 		return true;
-	// Nobody sees through the gaps between neighbouring walls. What lies in a corner has walls on both sides too.
+	// Nobody sees through the gaps between walls, or around a closed door. What lies in a corner has walls on both
+	// sides too.
 	constexpr float gap = 0.4f;
 	const float length = Distance(from, to);
-	const Vector3 way = (to - from) / length, side = glm::cross(Up, way) * gap * 0.5f;
-	const Vector3 end = to - way * gap;
-	return length > gap && IsLineBlocked(from + side, end + side, openDoors) &&
-		   IsLineBlocked(from - side, end - side, openDoors);
+	const Vector3 way = (to - from) / length, end = to - way * gap;
+	const Vector3 side = Normalized(glm::cross(Up, way)) * gap * 0.5f, above = glm::cross(way, side);
+	return length > gap && std::ranges::any_of(std::array{side, above, side + above, side - above},
+											   [&](Vector3 offset)
+											   {
+												   return IsLineBlocked(from + offset, end + offset, openDoors) &&
+														  IsLineBlocked(from - offset, end - offset, openDoors);
+											   });
 }
 
 bool IsClosed(const BuildingEntity *building)
@@ -84,7 +90,8 @@ bool IsClosed(const BuildingEntity *building)
 // neighbouring walls leave gaps of up to 0.28 m, so what holds it from two sides counts too.
 std::set<const BuildingEntity *> FindBarriers(Vector3 from, Vector3 to)
 {
-	constexpr float radius = 0.15f, touch = 0.04f, core = 0.02f, maxStep = 0.1f;
+	constexpr float radius = 0.15f, touch = 0.04f, core = 0.02f;
+	constexpr float maxStep = 0.04f; // none skips the narrowest place of a slit, such as that beside a door's leaf
 	auto &physics = Application::Current().Get<PhysicsWorld>();
 	const LayerMask layers = GameInstance::Singleton()->buildingLayer.Mask();
 	const float length = Distance(from, to);
@@ -122,9 +129,10 @@ constexpr Vector3 chestOffset(0.0f, 0.8f, 0.0f), headOffset(0.0f, 1.5f, 0.0f);
 
 bool IsStraightWayFree(Vector3 from, Vector3 to)
 {
-	// Over a fence the head is free, under a beam the chest of somebody who crouches.
-	const std::set<const BuildingEntity *> barriers = FindBarriers(from + chestOffset, to + chestOffset);
-	if (barriers.empty())
+	// Nobody ends up in a floor or a roof.
+	const std::set<const BuildingEntity *> barriers = FindBarriers(from + chestOffset, to + chestOffset),
+										   atEnd = FindBarriers(to + chestOffset, to + headOffset);
+	if (barriers.empty() && atEnd.empty())
 		return true;
 	// Only somebody on whom a door closed is stuck with both, perhaps with the head in its frame. They may leave to
 	// either side.
@@ -132,8 +140,10 @@ bool IsStraightWayFree(Vector3 from, Vector3 to)
 										   atHead = FindBarriers(from + headOffset, from + headOffset);
 	const auto isStuckIn = [&](const BuildingEntity *barrier)
 	{ return !atChest.empty() && !atHead.empty() && (atChest.contains(barrier) || atHead.contains(barrier)); };
-	return std::ranges::all_of(barriers, isStuckIn) ||
-		   std::ranges::all_of(FindBarriers(from + headOffset, to + headOffset), isStuckIn);
+	// Over a fence the head is free.
+	return std::ranges::all_of(atEnd, isStuckIn) &&
+		   (std::ranges::all_of(barriers, isStuckIn) ||
+			std::ranges::all_of(FindBarriers(from + headOffset, to + headOffset), isStuckIn));
 }
 }
 

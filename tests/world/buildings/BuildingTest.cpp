@@ -489,6 +489,7 @@ TEST(Buildings, AChestServesOnlyThoseBesideIt)
 	EXPECT_FALSE(opensFrom({0, 0, -3}));
 	EXPECT_FALSE(opensFrom({0, 0, 3}));
 	EXPECT_FALSE(opensFrom({2.9f, 0, -2.6f})) << "through the gap in a corner";
+	EXPECT_FALSE(opensFrom({0, 0, 3}, Vector3(0.1f, 0.8f, 2.4f))) << "over the closed door, in a jump";
 	hut.door->SetIsOpen(true);
 	EXPECT_FALSE(opensFrom({0, 0, 3.45f})) << "out of reach";
 	EXPECT_FALSE(opensFrom({1.6f, 0, 3})) << "around the corner";
@@ -558,7 +559,13 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	EXPECT_FALSE(gets({0, 0, -3}, {inside})) << "through a wall";
 	EXPECT_FALSE(gets({0, 0, 3}, {inside})) << "through the closed door";
 	EXPECT_FALSE(gets({3, 0, 3}, {{1.5f, y, 1.5f}})) << "through the gap in a corner";
+	EXPECT_FALSE(host.Do(
+		[] {
+			return IsWayFree({1.1f, 0, 2.7f}, {0.5f, y, 1});
+		}))
+		<< "through the slit beside the door";
 	EXPECT_FALSE(gets(roof, {inside})) << "through the roof";
+	EXPECT_FALSE(gets(roof, {{0, 2.7f, 0}})) << "into the roof, from where they would see what is below";
 	EXPECT_FALSE(gets({0, 0, -3}, {{0, -3, -3}, {0, -3, 0}, inside})) << "through the floor";
 	EXPECT_FALSE(gets({0, 0, -2.6f}, {{0, 0, -2.4f}, {0, 0, -2.2f}, {0, 0, -2}, {0, y, -1.8f}, {0, y, -1}, inside}))
 		<< "little by little";
