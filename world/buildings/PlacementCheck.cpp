@@ -25,7 +25,8 @@ namespace
 
 // In metres.
 constexpr float distanceTolerance = 5.0f; // an area that snaps has its origin beside the aim
-constexpr float areaTolerance = 0.5f, snapTolerance = 0.1f;
+constexpr float areaTolerance = 0.1f;     // a floor lies only 0.2 m above the ground, which may be another's area
+constexpr float snapTolerance = 0.1f;
 constexpr float touchTolerance = 0.02f; // neighbouring pieces may touch
 constexpr float arrivalClearance = 4.0f;
 

@@ -720,6 +720,7 @@ TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 		{"a wall without its slot", "WallKit", {-6, 0, 0}},
 		{"a wall beside its slot", "WallKit", {8, 0.21f, -5}, IdentityRotation, &foundation},
 		{"another's floor", "ChestKit", {-6, 0, 0}, IdentityRotation, &foundation},
+		{"on a floor, but said to be on the ground", "ChestKit", {7, 0.21f, -1}},
 		{"where players arrive", "WoodenFence", {0, 0, 2}},
 	};
 	for (const auto &c : cases)
