@@ -216,6 +216,20 @@ int MaxLevelOf(const CharacterBuff &buff)
 	return buff.GetItem() ? buff.GetItem()->MaxLevel() : 0;
 }
 
+void LimitCoolDowns(IPlayerCharacterData &character)
+{
+	for (const auto &usage : character.SkillUsages())
+	{
+		const BaseSkill *skill = usage->GetSkill();
+		const GuildSkill *guildSkill = usage->GetGuildSkill();
+		const std::int16_t level = std::max<std::int16_t>(GetLearnedSkillLevel(character, usage->dataId), 1);
+		const float longest = skill        ? skill->GetCoolDownDuration(level)
+							  : guildSkill ? guildSkill->GetCoolDownDuration(guildSkill->maxLevel)
+										   : 0.0f;
+		usage->coolDownRemainsDuration = std::min(usage->coolDownRemainsDuration, longest);
+	}
+}
+
 void LimitBuffs(IPlayerCharacterData &character)
 {
 	Records<CharacterBuff> &buffs = character.Buffs();
@@ -370,6 +384,13 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 		if (hotkey->type == HotkeyType::Item) // without its kind in older saves
 			hotkey->relateId = MakeItemHotkey(character, hotkey->relateId);
 
+	// Nobody owes points but those that their age adds.
+	const int age = IndexOfAttribute(character, AgeId());
+	const int fromAge = age < 0 ? 0 : character.Attributes()[age]->amount;
+	character.SetStatPoint(static_cast<std::int16_t>(std::max<int>(character.StatPoint(), -fromAge)));
+	character.SetSkillPoint(std::max<std::int16_t>(character.SkillPoint(), 0));
+
+	LimitCoolDowns(character);
 	LimitBuffs(character);
 	for (const auto &summon : character.Summons())
 		summon->level = static_cast<std::int16_t>(std::min<int>(summon->level, MaxPetLevel()));

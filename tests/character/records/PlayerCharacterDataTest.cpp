@@ -91,6 +91,9 @@ TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
 		hero.buffs.Add(CharacterBuff::Create(BuffType::PotionBuff, IdOf("Potion"), 9));
 		hero.buffs[i]->buffRemainsDuration = 1e30f;
 	}
+	hero.skillUsages.Add(CharacterSkillUsage::Create(SkillUsageType::Skill, IdOf("Cut")));
+	hero.skillUsages[0]->coolDownRemainsDuration = 1e30f;
+	hero.statPoint = hero.skillPoint = -32768;
 	const struct
 	{
 		const char *item;
@@ -114,6 +117,9 @@ TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
 
 	ASSERT_EQ(hero.buffs.Count(), 1);
 	EXPECT_EQ(hero.buffs[0]->buffRemainsDuration, 5.0f);
+	EXPECT_EQ(hero.skillUsages[0]->coolDownRemainsDuration, 4.0f);
+	EXPECT_EQ(hero.statPoint, 0);
+	EXPECT_EQ(hero.skillPoint, 0);
 	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 4);
 	for (int i = 0; const auto &c : cases)
 	{
