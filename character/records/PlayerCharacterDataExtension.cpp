@@ -206,11 +206,16 @@ void LimitItem(const Shared<CharacterItem> &item)
 		item->sockets.resize(equipment->MaxSocket());
 }
 
-int MaxLevelOf(const CharacterBuff &buff)
+int MaxLevelOf(const BaseSkill &skill)
 {
 	constexpr int maxAddedLevels = 10; // by class and equipment, to what can be learned
+	return skill.maxLevel > 0 ? skill.maxLevel + maxAddedLevels : maxPoints;
+}
+
+int MaxLevelOf(const CharacterBuff &buff)
+{
 	if (const BaseSkill *skill = buff.GetSkill())
-		return skill->maxLevel > 0 ? skill->maxLevel + maxAddedLevels : maxPoints;
+		return MaxLevelOf(*skill);
 	if (const GuildSkill *guildSkill = buff.GetGuildSkill())
 		return guildSkill->maxLevel;
 	return buff.GetItem() ? buff.GetItem()->MaxLevel() : 0;
@@ -227,6 +232,18 @@ void LimitCoolDowns(IPlayerCharacterData &character)
 							  : guildSkill ? guildSkill->GetCoolDownDuration(guildSkill->maxLevel)
 										   : 0.0f;
 		usage->coolDownRemainsDuration = std::min(usage->coolDownRemainsDuration, longest);
+	}
+}
+
+void LimitSummons(IPlayerCharacterData &character)
+{
+	for (const auto &summon : character.Summons())
+	{
+		summon->level = static_cast<std::int16_t>(std::min<int>(summon->level, MaxPetLevel()));
+		if (const BaseSkill *skill = summon->GetSkill())
+			summon->summonRemainsDuration =
+				std::min(summon->summonRemainsDuration,
+						 skill->GetSummon().duration.GetAmount(static_cast<std::int16_t>(MaxLevelOf(*skill))));
 	}
 }
 
@@ -392,8 +409,7 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 
 	LimitCoolDowns(character);
 	LimitBuffs(character);
-	for (const auto &summon : character.Summons())
-		summon->level = static_cast<std::int16_t>(std::min<int>(summon->level, MaxPetLevel()));
+	LimitSummons(character);
 	for (const ItemList *items : {&character.NonEquipItems(), &character.EquipItems()})
 		std::ranges::for_each(*items, LimitItem);
 	for (const auto &set : character.SelectableWeaponSets())

@@ -83,7 +83,8 @@ TEST(PlayerCharacterData, ValidationRepairsOutdatedData)
 
 TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
 {
-	SmallGame game;
+	SmallGame game(InventorySystem::Simple, {{"Call.json", R"({"class": "Skill", "maxLevel": 4,
+						"summon": {"duration": {"baseAmount": 60, "amountIncreaseEachLevel": 10}}})"}});
 	PlayerCharacterData hero;
 	game.MakeHero(hero);
 	for (int i = 0; i < 3; ++i)
@@ -93,6 +94,8 @@ TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
 	}
 	hero.skillUsages.Add(CharacterSkillUsage::Create(SkillUsageType::Skill, IdOf("Cut")));
 	hero.skillUsages[0]->coolDownRemainsDuration = 1e30f;
+	hero.summons.Add(CharacterSummon::Create(SummonType::Skill, IdOf("Call")));
+	hero.summons[0]->summonRemainsDuration = 1e30f;
 	hero.statPoint = hero.skillPoint = -32768;
 	const struct
 	{
@@ -118,6 +121,7 @@ TEST(PlayerCharacterData, ValidationLeavesNothingThatTheGameCouldNotHaveMade)
 	ASSERT_EQ(hero.buffs.Count(), 1);
 	EXPECT_EQ(hero.buffs[0]->buffRemainsDuration, 5.0f);
 	EXPECT_EQ(hero.skillUsages[0]->coolDownRemainsDuration, 4.0f);
+	EXPECT_EQ(hero.summons[0]->summonRemainsDuration, 60.0f + 13 * 10);
 	EXPECT_EQ(hero.statPoint, 0);
 	EXPECT_EQ(hero.skillPoint, 0);
 	EXPECT_EQ(hero.GetEquipWeapons()->rightHand->level, 4);
