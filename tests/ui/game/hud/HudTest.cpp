@@ -225,8 +225,11 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	yard.Click(Vector2(window.uiCharacterItemContainer->Child(0)->Position()));
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, bread);
+	const auto take = [&] { return Vector2(yard.guest->scenes.Find("Take")->Position()); };
+	const Vector2 pressed = take();
 	yard.Click("Take");
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "the next stack is selected";
+	EXPECT_EQ(take(), pressed) << "the next click takes it, too";
 	const auto leave = [&](const std::vector<Shared<CharacterItem>> &items)
 	{
 		yard.OnHost<DamageableEntity>("Oak", [&](DamageableEntity &oak) { oak.SetLootBag(items); });
