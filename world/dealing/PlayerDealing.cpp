@@ -59,7 +59,8 @@ void PlayerDealing::Ask(BasePlayerCharacterEntity &target, PartnerRequest kind)
 	const double now = App().clock.UnscaledTime();
 	const double lapseTime = now + GameInstance::Singleton()->dealingRequestDuration;
 	target.Dealing().turns.Open(Player().AllowanceId(), now);
-	link = {&target, kind, false, lapseTime};
+	if (!link.isAsked || !DealingCharacter()) // else the player may still answer that request
+		link = {&target, kind, false, lapseTime};
 	target.Dealing().link = {&Player(), kind, true, lapseTime};
 }
 

@@ -433,7 +433,9 @@ TEST_F(Dealing, WhoeverIsTurnedDownWaitsLongerEachTime)
 	}
 	EXPECT_LE(received, 4);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
-	Send(Bo(), &D::RequestAcceptDealingRequest), Send(Host(), &D::RequestCancelDealing);
+	EXPECT_EQ(Ask(Bo(), Ada()), Codes{});
+	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), Codes{}) << "his own request leaves the host's open";
+	Send(Host(), &D::RequestCancelDealing);
 	EXPECT_EQ(Ask(Host(), Bo()), Codes{});
 	Send(Bo(), &D::RequestDeclineDealingRequest);
 

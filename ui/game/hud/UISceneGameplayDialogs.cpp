@@ -334,6 +334,7 @@ void UISceneGameplay::OnShowDealingRequest(BasePlayerCharacterEntity &requester)
 
 void UISceneGameplay::OnShowDealing(BasePlayerCharacterEntity &partner)
 {
+	HideRequests(*this);
 	ShowWithData(uiDealing, &partner);
 }
 
