@@ -67,7 +67,7 @@ public:
 		while (!manager->Spawner().IsReadyToInstantiatePlayers())
 			peer.Frame(FrameTime);
 
-		crowd = std::make_unique<SimulatedClients>(settings.players, manager->Port());
+		crowd = std::make_unique<SimulatedClients>(settings.players, manager->Port(), 4);
 		crowd->writeReadyExtra = [next = 0](NetWriter &ready) mutable
 		{
 			for (const std::string &text : {NameOf(next), std::string("token"), NameOf(next)})

@@ -41,8 +41,8 @@ void SQLiteDatabase::Describe(ClassInfo<SQLiteDatabase> &c)
 	c.Fields<&SQLiteDatabase::configPath, &SQLiteDatabase::dbPath, &SQLiteDatabase::editorDbPath>();
 }
 
-// All operations share one connection. The three extra threads are for password hashing.
-SQLiteDatabase::SQLiteDatabase() : SqlDatabase("SQLiteDatabase", 1, 4) {}
+// All operations share one connection. The four extra threads are for password hashing.
+SQLiteDatabase::SQLiteDatabase() : SqlDatabase("SQLiteDatabase", 1, 5) {}
 
 void SQLiteDatabase::Initialize()
 {

@@ -18,7 +18,7 @@ namespace Talvaro::MMO
 class PasswordQueue
 {
 public:
-	static constexpr int maxRunning = 3;
+	static constexpr int maxRunning = 4;
 	static constexpr std::size_t maxWaiting = 500; // can be served before a client gives up, which is after 30 s
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}
