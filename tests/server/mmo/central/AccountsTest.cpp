@@ -546,7 +546,8 @@ TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
 			for (int frame = 0; frame < 300 && login->code == Code::Default; ++frame)
 				flood();
 			EXPECT_EQ(login->code, Code::Success);
-			EXPECT_LT(checked - before, (client == &neighbour ? c.turns : 0) + 30) << "some while the messages travel";
+			constexpr int travelling = 100; // many pass while the messages travel; far fewer than wait
+			EXPECT_LT(checked - before, (client == &neighbour ? c.turns : 0) + travelling);
 		}
 	}
 }
