@@ -8,6 +8,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/manager/BaseGameNetworkManager.h"
+#include "session/manager/PlayerRegistry.h"
 #include "world/dealing/DealingExchange.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -283,6 +284,14 @@ void PlayerDealing::StartDealing(const BasePlayerCharacterEntity &partner)
 	ClearDealingData();
 	SetDealingState(DealingState::Dealing);
 	RequestAcceptedDealingRequest(partner.GetObjectId());
+	// The player's other requests lapse now.
+	const PlayerRegistry &players = BaseGameNetworkManager::Singleton()->PlayerCharacters();
+	for (BasePlayerCharacterEntity *other : players.GetPlayerCharacters())
+		if (PlayerDealing &asked = other->Dealing(); asked.Asker(PartnerRequest::Dealing) == &Player())
+		{
+			asked.link.endTime = App().clock.UnscaledTime();
+			asked.RequestUpdateDealingState(DealingState::None);
+		}
 }
 
 void PlayerDealing::FinishDealing(PlayerDealing &partner)

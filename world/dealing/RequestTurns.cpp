@@ -12,7 +12,7 @@ namespace
 
 // In seconds.
 constexpr double maxRequestWait = 300.0;
-constexpr double turnDuration = 10.0;
+constexpr double turnDuration = 5.0;
 
 }
 
@@ -22,14 +22,15 @@ GameMessage RequestTurns::Check(const std::string &asker, double endTime, double
 	const Asker &own = askers[asker];
 	if (now < own.nextTime)
 		return GameMessage::TooManyRequests;
-	if (next.empty() || own.requests < askers[next].requests || now > endTime + turnDuration)
-		next = asker;
-	return next == asker && now >= endTime + Pause ? GameMessage::None : GameMessage::CharacterIsInAnotherDeal;
+	if (asker != next && now < turnEndTime && own.requests >= askers[next].requests)
+		return GameMessage::CharacterIsInAnotherDeal;
+	next = asker;
+	turnEndTime = now < endTime + Pause ? now + turnDuration : now;
+	return now < turnEndTime ? GameMessage::CharacterIsInAnotherDeal : GameMessage::None;
 }
 
 void RequestTurns::Open(const std::string &asker, double now)
 {
-	next.clear();
 	++askers[asker].requests;
 	askers[asker].nextTime = now;
 }

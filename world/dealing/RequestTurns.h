@@ -10,8 +10,8 @@ namespace Talvaro
 enum class GameMessage : std::uint8_t;
 
 // Decides who may ask a player next, to trade or to join a group. One request is open at a time. Of those who were
-// refused meanwhile, the one with the fewest requests in vain comes first, for ten seconds. Only a declined asker has
-// to wait, longer each time.
+// refused in the last five seconds, the one with the fewest requests in vain comes first. Only a declined asker has to
+// wait, longer each time.
 //
 // Askers are told apart by BasePlayerCharacterEntity::AllowanceId. Times are unscaled seconds.
 class RequestTurns
@@ -37,7 +37,8 @@ private:
 	};
 
 	std::map<std::string, Asker> askers;
-	std::string next; // comes first after the present request
+	std::string next;         // comes first after the present request
+	double turnEndTime = 0.0; // if they don't ask again until then, anybody may
 };
 
 }

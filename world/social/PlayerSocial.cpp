@@ -196,10 +196,8 @@ BasePlayerCharacterEntity *PlayerSocial::TakeInvitation(PartnerRequest kind)
 	Player().Dealing().AcceptRequest(*inviter);
 	Player().Dealing().Unlink(kind);
 	const bool isParty = kind == PartnerRequest::PartyInvitation;
-	if (inviter->Dealing().IsDealing())
-		Player().SendGameMessage(GameMessage::CannotAcceptDealingRequest);
 	// The inviter may have moved on to a group in which they have no right to invite.
-	else if ((isParty ? inviter->PartyId() : inviter->GuildId()) != invitingGroupId)
+	if ((isParty ? inviter->PartyId() : inviter->GuildId()) != invitingGroupId)
 		Player().SendGameMessage(isParty ? GameMessage::CharacterNotJoinedParty : GameMessage::CharacterNotJoinedGuild);
 	else
 		return inviter;

@@ -364,7 +364,10 @@ TEST_F(Dealing, OnlyTheAskedAcceptAndNobodyTradesTwice)
 
 	// Ada asks a second player, and the first accepts.
 	Ask(Ada(), Host());
+	bool isHostTold = false;
+	Host().Player()->onUpdateDealingState.Add(nullptr, [&](DealingState) { isHostTold = true; });
 	EXPECT_EQ(Send(Bo(), &D::RequestAcceptDealingRequest), Codes{});
+	EXPECT_TRUE(isHostTold && !OnServer(Host()).Dealing().IsBusy());
 	EXPECT_EQ(Send(Host(), &D::RequestAcceptDealingRequest), Codes{24});
 	EXPECT_EQ(Ask(Ada(), Host()), Codes{22});
 	Host().Manager().Parties().CreateParty(OnServer(Ada()), false, false);
@@ -417,6 +420,17 @@ TEST(RequestTurns, AFriendGetsThroughOnceEachStrangerIsDeclined)
 	}
 	EXPECT_EQ(open, "friend");
 	EXPECT_LE(declined, 6);
+}
+
+TEST(RequestTurns, WhoeverDoesNotAskAgainKeepsNobodyWaiting)
+{
+	constexpr double lapseTime = 20.0;
+	RequestTurns turns;
+	turns.Open("Ada", 0.0);
+	EXPECT_EQ(turns.Check("Bo", lapseTime, 15.0), GameMessage::CharacterIsInAnotherDeal);
+	EXPECT_EQ(turns.Check("Ada", lapseTime, 20.4), GameMessage::CharacterIsInAnotherDeal);
+	EXPECT_EQ(turns.Check("Bo", lapseTime, 20.5), GameMessage::None) << "but he stands too far away";
+	EXPECT_EQ(turns.Check("Ada", lapseTime, 20.6), GameMessage::None);
 }
 
 TEST_F(Dealing, WhoeverIsTurnedDownWaitsLongerEachTime)
