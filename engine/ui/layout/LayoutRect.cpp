@@ -412,7 +412,13 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 	const auto *card = isSelfSized ? Find<Card>() : nullptr;
 	const Vector2 own = PreferredSize(card && card->width > 0.0f ? std::min(card->width, available.w) : available.w);
 	if (anchor == Anchor::Beside && parent)
-		return ApplyRect(RectBeside(own));
+	{
+		const Vector3 before = syncedPosition;
+		ApplyRect(RectBeside(own));
+		if (syncedPosition != before) // because of another window; else nothing in this layer may have changed
+			Invalidate(PaintDirty);
+		return;
+	}
 	Anchors at = AnchorsOf(isSelfSized && anchor == Anchor::Fill ? Anchor::Center : anchor);
 	if (anchors)
 		at = {anchors->x, 1.0f - anchors->w, anchors->z, 1.0f - anchors->y};

@@ -7,6 +7,7 @@
 #include "engine/ui/layout/Layouts.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/text/Text.h"
+#include "engine/visual/scene/Screen.h"
 #include "tests/support/InputDriver.h"
 #include "tests/support/TestPeer.h"
 
@@ -81,6 +82,28 @@ TEST(Ui, ATooltipEndsWithAClickUntilThePointerReturns)
 	driver.PointAt("Raise");
 	EXPECT_TRUE(hasTooltip());
 	peer->Get<Ui>().SetPainter(nullptr);
+}
+
+TEST(Ui, ACardThatChangesSidesIsPaintedThere)
+{
+	RegisterAllClasses();
+	TestPeer peer({{"scenes/Test.json", R"({"children": {"Hud": {"Canvas": {}, "WindowArea": {}, "children": {
+		"Chest": {"Window": {"width": 324}, "LayoutRect": {"anchor": "Left"}},
+		"Bag": {"Window": {"width": 382}, "LayoutRect": {"anchor": "Right"}, "children": {
+			"Card": {"Card": {"width": 300}, "LayoutRect": {"anchor": "Beside", "ignoresLayout": true}}}}}}}})"}});
+	peer->Get<Screen>().width = 1024;
+	peer->scenes.LoadNow("Test");
+	LayerPainter painter;
+	Ui &ui = peer->Get<Ui>();
+	ui.SetPainter(&painter);
+	peer.Frames(3);
+	const float before = peer->scenes.Find("Card")->Get<LayoutRect>()->ScreenRect().x;
+	const std::uint64_t painted = ui.stats.painted;
+	peer->scenes.Find("Chest")->SetActive(false);
+	peer.Frames(3);
+	EXPECT_LT(peer->scenes.Find("Card")->Get<LayoutRect>()->ScreenRect().x, before);
+	EXPECT_EQ(ui.stats.painted, painted + 2) << "the HUD and the bag";
+	ui.SetPainter(nullptr);
 }
 
 // Only what has changed is laid out again, and it comes out as if everything had been.
