@@ -139,7 +139,7 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 		// A small window keeps its height, so that it covers neither the health bar nor the controls.
 		const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
 		if (hud && rect.GetAnchor() == Anchor::Left)
-			return {margin, (screen.y - height) / 2.0f, std::min(preferred.x, available), height};
+			return {margin, std::min(hud->top, margin + fullHeight - height), std::min(preferred.x, available), height};
 		if (hud && rect.GetAnchor() == Anchor::Right)
 		{
 			// Beside what is open at the left, such as a trade. A large screen has room for a card between them.

@@ -55,14 +55,11 @@ UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 s
 			x = std::max(std::min(x, screen.x - CardRoom - size.x), edge + gap); // the card has no room on the left
 	}
 
-	if (x < corner.x)
-	{
-		const float height = std::min(size.y, std::max(screen.y - hotbar - corner.y, minHeight));
-		const float centred = corner.y + (bottomEdge - corner.y - height) / 2.0f;
-		return {x, std::min(std::max(centred, corner.y), screen.y - hotbar - height), size.x, height};
-	}
-	const float height = std::min(size.y, std::max(bottomEdge - top, minHeight));
-	return {x, std::min(top + (bottomEdge - top - height) / 2.0f, bottomEdge - height), size.x, height};
+	// Not centred: nothing may move under the pointer when a list loses a row.
+	const bool isBelowCorner = x < corner.x;
+	const float highest = isBelowCorner ? corner.y : top, lowest = isBelowCorner ? screen.y - hotbar : bottomEdge;
+	const float height = std::min(size.y, std::max(lowest - highest, minHeight));
+	return {x, std::min(highest, lowest - height), size.x, height};
 }
 
 }

@@ -249,7 +249,7 @@ TEST(WindowArea, ATallWindowOnTheLeftCoversTheCornerBeforeTheHotbar)
 	const struct
 	{
 		float height, top;
-	} cases[] = {{300.0f, 169.0f}, {340.0f, 160.0f}, {400.0f, 104.0f}};
+	} cases[] = {{300.0f, 160.0f}, {340.0f, 160.0f}, {400.0f, 104.0f}};
 	for (const auto &c : cases)
 		EXPECT_EQ(area.Place(Anchor::Left, {344.0f, c.height}, c.height, {1024.0f, 600.0f}).y, c.top) << c.height;
 }

@@ -235,9 +235,10 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 		yard.OnHost<DamageableEntity>("Oak", [&](DamageableEntity &oak) { oak.SetLootBag(items); });
 		yard.Run(0.3f);
 	};
-	leave(
-		{CharacterItem::Create(bread, 1, 1), CharacterItem::Create(bread, 1, 1), CharacterItem::Create(feather, 1, 2)});
+	const auto loaf = [&] { return CharacterItem::Create(bread, 1, 1); };
+	leave({loaf(), loaf(), loaf(), CharacterItem::Create(feather, 1, 2)});
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "stays selected, wherever it lies";
+	EXPECT_EQ(take(), pressed) << "also beside a second row";
 	leave({CharacterItem::Create(feather, 1, 2)});
 	EXPECT_EQ(window.uiItemDialog->Handle().dataId, feather) << "a friend has taken the others";
 	yard.Click("Take");
