@@ -132,6 +132,8 @@ bool LanRpgNetworkManager::StartGame()
 
 bool LanRpgNetworkManager::StartHosting(bool offline)
 {
+	GuestSaves::RenewIdOfSave(selectedCharacter->id);
+	guestSaves.Load(selectedCharacter->id);
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
 	if (!map && !GameInstance::MapInfos().IsEmpty())
@@ -210,7 +212,21 @@ void LanRpgNetworkManager::OnCreate()
 void LanRpgNetworkManager::RegisterClientMessages()
 {
 	BaseGameNetworkManager::RegisterClientMessages();
-	Client()->Handle(MsgTypes::SaveCharacter, [this](ConnectionId, NetReader &) { Save(); });
+	Client()->Handle(MsgTypes::SavePending,
+					 [this](ConnectionId, NetReader &message)
+					 {
+						 if (const auto id = message.Read<std::string>(); SaveFiles::IsValidId(id))
+						 {
+							 saveId = id;
+							 isSavePending = isSaveIdChanged = true;
+						 }
+					 });
+	Client()->Handle(MsgTypes::SaveCharacter,
+					 [this](ConnectionId, NetReader &)
+					 {
+						 isSavePending = false;
+						 Save();
+					 });
 	// Answered before the scene is loaded, which may take long: a host waits only for those who do.
 	Client()->Handle(MsgTypes::GuestChallenge,
 					 [this](ConnectionId host, NetReader &message)
@@ -229,6 +245,8 @@ void LanRpgNetworkManager::RegisterServerMessages()
 	BaseGameNetworkManager::RegisterServerMessages();
 	Server()->Handle(MsgTypes::GuestProof, [this](ConnectionId guest, NetReader &message)
 					 { guestKeys.ReadProof(guest, message, Server()->AddressOf(guest), Port()); });
+	Server()->Handle(MsgTypes::CharacterSaved,
+					 [this](ConnectionId, NetReader &message) { guestSaves.Confirm(message.Read<std::string>()); });
 }
 
 void LanRpgNetworkManager::OnStartServer()
@@ -239,9 +257,13 @@ void LanRpgNetworkManager::OnStartServer()
 
 void LanRpgNetworkManager::OnStopping()
 {
-	Save();
+	// A host that is gone may have ended before it saved its half.
+	if (!isSavePending || IsClientConnected())
+		Save();
 	PlayerCharacters().owningCharacter = nullptr;
 	// Guests save what they have received, so they need this frame's changes too.
+	FlushChanges();
+	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
 	FlushChanges();
 }
 
@@ -270,6 +292,11 @@ void LanRpgNetworkManager::Clean()
 	leaveDeadline.reset();
 	savedWorld.reset();
 	teleportPosition.reset();
+	isSavePending = isSaveIdChanged = false;
+	guestSaves = {};
+	arrivingSaves.clear();
+	savingGuests.clear();
+	isSavingWithGuests = false;
 	guestKeys = {};
 	pendingSpawnPlayerCharacters.clear();
 	warpingCharacters.clear();
@@ -303,6 +330,10 @@ void LanRpgNetworkManager::OnPeerDisconnected(ConnectionId connection, const Dis
 	std::erase_if(pendingSpawnPlayerCharacters, [&](const auto &entry) { return entry.connectionId == connection; });
 	warpingCharacters.erase(connection);
 	guestKeys.Forget(connection);
+	if (const BasePlayerCharacterEntity *player = PlayerCharacters().TryGetPlayerCharacter(connection))
+		guestSaves.Forget(player->Id());
+	arrivingSaves.erase(connection);
+	savingGuests.erase(connection);
 	PlayerCharacters().UnregisterPlayerCharacter(connection);
 	BaseGameNetworkManager::OnPeerDisconnected(connection, info);
 }
@@ -328,11 +359,13 @@ void LanRpgNetworkManager::OnLateUpdate()
 	BaseGameNetworkManager::OnLateUpdate();
 	if (leaveDeadline && (!IsAwaitingTrade() || App().clock.UnscaledTime() > *leaveDeadline))
 		return StopHost();
-	if (const double now = App().clock.UnscaledTime(); now - lastSaveTime > autoSaveDuration)
+	if (const double now = App().clock.UnscaledTime(); now - lastSaveTime > autoSaveDuration && !isSavePending)
 	{
 		Save();
 		lastSaveTime = now;
 	}
+	if (!savingGuests.empty() && !isSavingWithGuests)
+		SaveWithGuests();
 	if (Spawner().IsReadyToInstantiatePlayers())
 		for (PendingSpawnPlayerCharacter &entry : std::exchange(pendingSpawnPlayerCharacters, {}))
 			SpawnPlayerCharacter(entry.connectionId, entry.playerCharacterData);
@@ -370,10 +403,21 @@ void LanRpgNetworkManager::Save()
 						 EscapeTags(ownName), Localize(fault)));
 	}
 	SaveSystem().SaveCharacter(record);
+	if (std::exchange(isSaveIdChanged, false))
+	{
+		GuestSaves::SetIdOfSave(ownId, saveId);
+		SaveFiles::Current().WhenWritten(
+			[self = Ref<LanRpgNetworkManager>(this), id = saveId](bool isWritten)
+			{
+				if (self && isWritten && self->IsClientConnected())
+					self->SendToServer(MsgTypes::CharacterSaved, id);
+			});
+	}
 	if (savedWorld)
 	{
 		SaveSystem().SaveWorld(player->Id(), *savedWorld);
 		SaveSystem().SaveStorage(player->Id(), Storages().storageItems);
+		guestSaves.SaveChanges(player->Id());
 		if (std::exchange(areGuestKeysChanged, false))
 			guestKeys.Save(player->Id());
 	}
@@ -381,11 +425,30 @@ void LanRpgNetworkManager::Save()
 
 void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
 {
-	FlushChanges(); // the changes must arrive first
+	FlushChanges(); // the new id belongs to what has arrived before it
+	for (BasePlayerCharacterEntity *player : players)
+		if (const ConnectionId guest = player->GetConnectionId(); guest != LocalConnection())
+		{
+			SendToClient(guest, MsgTypes::SavePending, guestSaves.Add(PlayerCharacterData(*player)));
+			savingGuests.insert(guest);
+		}
+}
+
+// Only one at a time, so that no guest can make the host save more often than its disk allows.
+void LanRpgNetworkManager::SaveWithGuests()
+{
 	Save();
-	for (const BasePlayerCharacterEntity *player : players)
-		if (player->GetConnectionId() != LocalConnection())
-			SendToClient(player->GetConnectionId(), MsgTypes::SaveCharacter, NetWriter());
+	isSavingWithGuests = true;
+	SaveFiles::Current().WhenWritten(
+		[self = Ref<LanRpgNetworkManager>(this), guests = std::exchange(savingGuests, {})](bool)
+		{
+			if (!self)
+				return;
+			self->isSavingWithGuests = false;
+			for (const ConnectionId guest : guests)
+				if (!self->savingGuests.contains(guest)) // changed again: the next save has it all
+					self->SendToClient(guest, MsgTypes::SaveCharacter, NetWriter());
+		});
 }
 
 // --- Admitting players
@@ -394,6 +457,8 @@ void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
 	if (selectedCharacter)
 		SerializeCharacterData(*selectedCharacter, writer);
+	if (selectedCharacter && !IsServer())
+		writer.Value(GuestSaves::IdOfSave(selectedCharacter->id));
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
@@ -405,6 +470,8 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 	else
 	{
 		DeserializeCharacterData(record, message);
+		if (connection != LocalConnection())
+			arrivingSaves[connection] = message.Read<std::string>();
 		if (message.HasFailed() || (connection != LocalConnection() && !SaveFiles::IsValidId(record.id)))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
@@ -455,6 +522,9 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	}
 	if (const char *fault = connection == LocalConnection() ? nullptr : FindCharacterFault(record))
 		return refuse(fault);
+	const auto save = arrivingSaves.extract(connection);
+	if (save)
+		guestSaves.Resume(record, save.mapped());
 	ValidateCharacterData(record); // saved with this or an older version of the game data
 	if (const BaseMapInfo *map = CurrentMapInfo();
 		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
@@ -476,6 +546,8 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	const bool isWelcome = !isNewcomer || PlayerCharacters().RegisterNewcomer(player) <= maxRemembered;
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
+	if (save)
+		SaveCharacters({&player});
 	areGuestKeysChanged |= isWelcome && guestKeys.Remember(player.Id(), connection);
 }
 

@@ -3,11 +3,13 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "character/records/PlayerCharacterData.h"
 #include "session/lan/GuestKeys.h"
+#include "session/lan/GuestSaves.h"
 #include "session/manager/BaseGameNetworkManager.h"
 
 namespace Talvaro
@@ -61,7 +63,7 @@ public:
 	// A guest who has confirmed a trade cancels it and stays until they know whether it took place. Otherwise their
 	// file could keep what the partner has already received.
 	void Leave() override;
-	// Each player saves on their own machine, as soon as the changes have arrived there.
+	// Each player saves on their own machine, guests as soon as the host has saved: see GuestSaves.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
 
 	LanDiscovery &CacheDiscovery() const;
@@ -111,6 +113,7 @@ private:
 	Routine AwaitProof(ConnectionId guest);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();
+	void SaveWithGuests();
 	bool IsAwaitingTrade() const;
 	void AwaitTradeBeforeQuit();
 
@@ -120,7 +123,16 @@ private:
 
 	std::string ownId, ownName; // of the selected character as the session started; a host may give it another id
 
+	// Guest.
+	std::string saveId;         // of the character in this world
+	bool isSavePending = false; // the host has yet to save what it has changed together with this character
+	bool isSaveIdChanged = false;
+
 	// Server.
+	GuestSaves guestSaves;
+	std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
+	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
+	bool isSavingWithGuests = false;
 	GuestKeys guestKeys;
 	bool areGuestKeysChanged = false;                                      // since the last save
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene

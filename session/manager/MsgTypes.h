@@ -26,6 +26,8 @@ inline constexpr std::uint16_t NotifyRewardItem = 116;
 inline constexpr std::uint16_t SaveCharacter = 117;
 inline constexpr std::uint16_t GuestChallenge = 118;
 inline constexpr std::uint16_t GuestProof = 119;
+inline constexpr std::uint16_t SavePending = 121;
+inline constexpr std::uint16_t CharacterSaved = 122;
 // Online play only.
 inline constexpr std::uint16_t Introduction = 120;
 }

@@ -1,6 +1,7 @@
 #include "session/saves/SaveFiles.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "core/contracts/UiServices.h"
 #include "core/language/TextKeys.h"
@@ -28,24 +29,34 @@ SaveFiles::~SaveFiles()
 
 void SaveFiles::Write(const std::string &name, Serializer serialize)
 {
-	frameBatch[name] = std::move(serialize);
+	frameBatch.files[name] = std::move(serialize);
+}
+
+void SaveFiles::WhenWritten(std::function<void(bool)> callback)
+{
+	frameBatch.callbacks.push_back(std::move(callback));
 }
 
 void SaveFiles::Commit()
 {
-	if (frameBatch.empty())
+	Batch batch = std::exchange(frameBatch, {});
+	if (batch.files.empty())
+	{
+		for (const auto &callback : batch.callbacks)
+			callback(true);
 		return;
+	}
 	{
 		// Coalesce on a slow disk: a queued batch is replaced if the new one rewrites all of its files.
 		const std::scoped_lock guard(mutex);
-		const auto isSuperseded = [this](const auto &file) { return frameBatch.contains(file.first); };
-		if (!pendingBatches.empty() &&
-			std::all_of(pendingBatches.back().begin(), pendingBatches.back().end(), isSuperseded))
+		const auto isSuperseded = [&batch](const auto &file) { return batch.files.contains(file.first); };
+		if (!pendingBatches.empty() && std::ranges::all_of(pendingBatches.back().files, isSuperseded))
 		{
-			pendingBatches.back() = std::exchange(frameBatch, {});
+			pendingBatches.back().files = std::move(batch.files);
+			std::ranges::move(batch.callbacks, std::back_inserter(pendingBatches.back().callbacks));
 			return;
 		}
-		pendingBatches.push_back(std::exchange(frameBatch, {}));
+		pendingBatches.push_back(std::move(batch));
 	}
 	folder.Enqueue([this] { WriteNext(); });
 }
@@ -59,10 +70,16 @@ void SaveFiles::WriteNext()
 		pendingBatches.pop_front();
 	}
 	std::vector<std::string> names;
-	for (const auto &[name, serialize] : batch)
+	for (const auto &[name, serialize] : batch.files)
 		names.push_back(name);
-	const bool isWritten = folder.WriteAtomically(names, [&](std::size_t i) { return batch[names[i]](writer); });
-	app.Post([this, isWritten, name = names.front()] { ReportWriteResult(isWritten, name); });
+	const bool isWritten = folder.WriteAtomically(names, [&](std::size_t i) { return batch.files[names[i]](writer); });
+	app.Post(
+		[this, isWritten, name = names.front(), callbacks = std::move(batch.callbacks)]
+		{
+			ReportWriteResult(isWritten, name);
+			for (const auto &callback : callbacks)
+				callback(isWritten);
+		});
 }
 
 void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)

@@ -33,6 +33,9 @@ public:
 	using Serializer = std::function<std::string_view(SaveWriter &)>;
 	// Queues a write. `serialize` runs on the I/O thread and must own its data. Failures are reported to the player.
 	void Write(const std::string &name, Serializer serialize);
+	// Runs the callback on the main loop once the writes queued this frame are on disk, or have failed. Without any, it
+	// runs at the end of the frame.
+	void WhenWritten(std::function<void(bool isWritten)> callback);
 
 	// These flush pending writes first.
 	std::vector<std::string> List(); // all "*.sav", sorted
@@ -60,7 +63,11 @@ public:
 	std::set<std::string> reportedCharacters; // damaged files that the player knows of: the list is loaded often
 
 private:
-	using Batch = std::map<std::string, Serializer>; // by file name
+	struct Batch
+	{
+		std::map<std::string, Serializer> files; // by name
+		std::vector<std::function<void(bool)>> callbacks;
+	};
 	void Commit();
 	void WriteNext();
 	void ReportWriteResult(bool isWritten, const std::string &name);

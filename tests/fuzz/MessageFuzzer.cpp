@@ -309,6 +309,7 @@ MessageFuzzer::Protocol MessageFuzzer::SessionAtClient()
 		{MsgTypes::NotifyRewardItem, Of<int32_t, int16_t>()},
 		{MsgTypes::SaveCharacter, Of<>()},
 		{MsgTypes::GuestChallenge, Of<std::string>()},
+		{MsgTypes::SavePending, Of<std::string>()},
 		{ToMessageId(SceneChange), {}},
 		{ToMessageId(Destroy), {}},
 		{ToMessageId(Owner), {}},

@@ -15,11 +15,13 @@
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
+#include "engine/platform/DataFolder.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/saves/StorageSaveData.h"
 #include "session/shop/CashShop.h"
 #include "session/social/GuildService.h"
 #include "session/storage/StorageService.h"
+#include "tests/support/MortalTransport.h"
 #include "tests/support/RunLength.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestSession.h"
@@ -48,6 +50,7 @@ public:
 	{
 		bool isLimitSlot = false; // bags of 12 slots
 		std::string dataFolder = {};
+		std::function<std::unique_ptr<Transport>(std::unique_ptr<Transport>)> wrap = {};
 	};
 
 	explicit StorageYard(const Settings &settings) : session(SessionSettings(settings)) {}
@@ -241,6 +244,7 @@ private:
 					"GameInstance.inventorySystem": )") +
 					(settings.isLimitSlot ? R"("LimitSlots")" : R"("Simple")"),
 				.startsHost = false,
+				.wrap = settings.wrap,
 				.dataFolder = settings.dataFolder};
 	}
 
@@ -517,6 +521,102 @@ TEST(Storage, BothDevicesSaveAGuestsMoveAtOnce)
 	EXPECT_THAT(countSaved(), testing::Pair(1, 0));
 	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 9, -1); });
 	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
+}
+
+TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
+{
+	using Files = std::vector<FileStore::File>;
+	std::map<std::string, std::shared_ptr<bool>> isKilled; // by player
+	std::map<std::string, Files> disks;
+	StorageYard yard({.wrap = [&](std::unique_ptr<Transport> inner)
+					  {
+						  auto &flag = isKilled[LanRpgNetworkManager::Singleton()->selectedCharacter->characterName];
+						  if (!flag || *flag) // a host has two transports
+							  flag = std::make_shared<bool>(false);
+						  return MakeMortalTransport(std::move(inner), flag, 1.0,
+													 [&clock = Application::Current().clock]
+													 { return clock.UnscaledTime(); });
+					  }});
+	yard.session.Link().delay = 0.03;
+	const auto saveDisks = [&]
+	{
+		for (const auto &peer : yard.session.Peers())
+		{
+			Files &files = disks[peer->Character().characterName];
+			files.clear();
+			auto &folder = (*peer)->Get<DataFolder>();
+			for (const std::string &name : folder.List())
+				files.emplace_back(name, *folder.Read(name));
+		}
+	};
+	const auto kill = [&](TestSession::Peer &peer)
+	{
+		*isKilled[peer.Character().characterName] = true;
+		peer.Manager().DisableSaving();
+		yard.session.Remove(peer);
+	};
+	const auto start = [&](const std::string &name, GameStartType type)
+	{
+		TestSession::Peer &peer = yard.Add(name);
+		ASSERT_TRUE(peer->Get<DataFolder>().WriteAtomically(disks[name]));
+		peer.Character() = peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		yard.session.Enter(peer, type);
+	};
+
+	yard.Join("Ada");
+	{
+		const PeerScope scope(yard.Host().App());
+		yard.Build("Heap");
+		StorageYard::Parse("9o 5i 7l", yard.Host().Player()->NonEquipItems());
+		StorageYard::Parse("8o 3i 6l", yard.OnHost(*yard.session.Peers().back()).NonEquipItems());
+	}
+	yard.session.Run(3.0f, 0.05f);
+	const StorageYard::Totals totals = yard.Count();
+
+	Random random(11);
+	for (int round = 0; round < RunLength(25, 1000) && !HasFailure(); ++round)
+	{
+		auto &host = yard.Host(), &guest = *yard.session.Peers().back();
+		const auto heap = host.Manager().Buildings().GetBuildingEntities().at(0)->GetObjectId();
+		yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestOpenStorage(heap, ""); });
+		saveDisks();
+		for (int left = random.Range(1, 12); left > 0; --left)
+		{
+			saveDisks();
+			const PeerScope scope(host.App());
+			if (random.Value() < (left == 1 ? 0.5f : 0.1f))
+			{
+				BasePlayerCharacterEntity &ada = yard.OnHost(guest), &bo = *host.Player();
+				yard.StartTrade(host, guest);
+				ada.Dealing().NetFuncSetDealingItem(static_cast<short>(random.Range(0, 3)), 2);
+				bo.Dealing().NetFuncSetDealingItem(static_cast<short>(random.Range(0, 3)), 1);
+				bo.Dealing().NetFuncSetDealingGold(random.Range(0, 9));
+				for (BasePlayerCharacterEntity *trader : {&ada, &bo})
+					trader->Dealing().NetFuncLockDealing();
+				for (BasePlayerCharacterEntity *trader : {&ada, &bo})
+					trader->Dealing().NetFuncConfirmDealing();
+			}
+			else if (random.Value() < 0.5f)
+				yard.ActAtRandom(guest, random, {heap});
+			yard.session.Run(1.0f / 60.0f);
+		}
+		if (random.Value() < 0.5f)
+			saveDisks(); // else the last frame was still being written
+
+		const bool diesHost = random.Value() < 0.5f;
+		if (diesHost)
+		{
+			kill(host);
+			ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
+			saveDisks();
+		}
+		kill(guest);
+		if (diesHost)
+			start("Host", GameStartType::Host);
+		start("Ada", GameStartType::Client);
+		yard.session.Run(0.3f, 0.05f);
+		EXPECT_EQ(yard.Count(), totals) << (diesHost ? "host" : "guest") << " killed, round " << round;
+	}
 }
 
 TEST(Storage, AMoveSendsOnlyTheSlotsThatChanged)
