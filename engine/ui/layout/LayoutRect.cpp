@@ -459,7 +459,7 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 			const UiRect part = window.Intersection(at);
 			return part.w * part.h;
 		};
-		float total = common(parent->area);
+		float total = 2.0f * common(parent->area); // there is what the player has just pressed
 		if (hud)
 			for (const Window *window : hud->OpenWindows())
 				if (const LayoutRect &rect = window->GetRect(); &rect != parent && rect.isLaidOut)

@@ -231,6 +231,8 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 		peer->scenes.LoadNow("Test");
 		InputDriver driver(peer);
 		driver.Find("Window").Child("Chest")->SetActive(c.hasChest);
+		if (c.isMobile)
+			driver.Find("Window").Get<WindowArea>()->corner = {0.0f, 0.0f};
 		driver.Find("Bag").Get<Window>()->width = c.bagWidth;
 		peer.Frame();
 		const UiRect card = driver.Find("Card").Get<LayoutRect>()->ScreenRect();
