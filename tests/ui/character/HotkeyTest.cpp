@@ -22,7 +22,8 @@ namespace
 class HotkeyYard : public ControlYard
 {
 public:
-	explicit HotkeyYard(bool isMobile = false) : ControlYard({.isMobile = isMobile, .frameRate = 20.0f})
+	explicit HotkeyYard(bool isMobile = false, const char *player = "HumanMale")
+		: ControlYard({.player = player, .isMobile = isMobile, .frameRate = 20.0f})
 	{
 		OnServer(
 			[&](BasePlayerCharacterEntity &player)
@@ -239,6 +240,13 @@ TEST(Hotkeys, ByTouchLiftingTheFingerFiresOrCancels)
 	yard.Click(yard.SlotPoint(6));
 	yard.Click(yard.SlotPoint(6));
 	EXPECT_EQ(yard.requests.size(), 1u) << "a second tap takes off what the first has put on";
+}
+
+TEST(Hotkeys, ByTouchAShooterBuildsAfterATapWithinOneFrame)
+{
+	HotkeyYard yard(true, "MarshfolkMale");
+	yard.Click(yard.SlotPoint(5), 0.0f);
+	EXPECT_TRUE(yard.guest->scenes.Find("ConstructBuilding"));
 }
 
 }

@@ -40,7 +40,7 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 	if (!isDragging)
 		return;
 
-	if (joystick->IsDragging())
+	if (joystick->IsDragging() || hasNewDrag) // each aims for at least one frame
 		aimPosition = slot->UpdateAimControls(
 			{InputManager::GetAxis(joystick->axisXName, false), InputManager::GetAxis(joystick->axisYName, false)});
 	else
