@@ -42,8 +42,8 @@ namespace Talvaro
 namespace
 {
 
-constexpr double tradeResultTimeout = 3.0; // seconds that a leaving guest waits
-constexpr double proofTimeout = 10.0;      // seconds that a host waits
+constexpr double exchangeTimeout = 3.0; // seconds that a leaving guest waits
+constexpr double proofTimeout = 10.0;   // seconds that a host waits
 
 bool IsWithinWorld(Vector3 position)
 {
@@ -174,28 +174,29 @@ bool LanRpgNetworkManager::StartDedicatedServer(BaseMapInfo &map)
 
 void LanRpgNetworkManager::Leave()
 {
-	if (!IsAwaitingTrade())
+	if (!IsAwaitingExchange())
 		return StopHost();
 	if (leaveDeadline)
 		return;
-	leaveDeadline = App().clock.UnscaledTime() + tradeResultTimeout;
-	PlayerCharacters().owningCharacter->Dealing().RequestCancelDealing();
+	leaveDeadline = App().clock.UnscaledTime() + exchangeTimeout;
+	if (PlayerDealing &dealing = PlayerCharacters().owningCharacter->Dealing(); dealing.IsAwaitingResult())
+		dealing.RequestCancelDealing();
 }
 
-bool LanRpgNetworkManager::IsAwaitingTrade() const
+bool LanRpgNetworkManager::IsAwaitingExchange() const
 {
 	const BasePlayerCharacterEntity *own = PlayerCharacters().owningCharacter;
-	return own && !IsServer() && IsClientConnected() && own->Dealing().IsAwaitingResult();
+	return own && !IsServer() && IsClientConnected() && (isSavePending || own->Dealing().IsAwaitingResult());
 }
 
 // No frame follows a quit, so this blocks. A test's transport has no host that could answer meanwhile.
-void LanRpgNetworkManager::AwaitTradeBeforeQuit()
+void LanRpgNetworkManager::AwaitExchangeBeforeQuit()
 {
-	if (!IsAwaitingTrade() || transportFactory)
+	if (!IsAwaitingExchange() || transportFactory)
 		return;
 	Leave();
-	const auto deadline = std::chrono::steady_clock::now() + std::chrono::duration<double>(tradeResultTimeout);
-	while (IsAwaitingTrade() && std::chrono::steady_clock::now() < deadline)
+	const auto deadline = std::chrono::steady_clock::now() + std::chrono::duration<double>(exchangeTimeout);
+	while (IsAwaitingExchange() && std::chrono::steady_clock::now() < deadline)
 	{
 		FlushNetwork();
 		std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -205,7 +206,7 @@ void LanRpgNetworkManager::AwaitTradeBeforeQuit()
 
 void LanRpgNetworkManager::OnCreate()
 {
-	App().onQuit.Add(this, [this] { AwaitTradeBeforeQuit(); }); // before the base class's listener stops the session
+	App().onQuit.Add(this, [this] { AwaitExchangeBeforeQuit(); }); // before the base class's listener stops the session
 	BaseGameNetworkManager::OnCreate();
 }
 
@@ -217,8 +218,8 @@ void LanRpgNetworkManager::RegisterClientMessages()
 					 {
 						 if (const auto id = message.Read<std::string>(); SaveFiles::IsValidId(id))
 						 {
-							 saveId = id;
-							 isSavePending = isSaveIdChanged = true;
+							 newSaveId = id;
+							 isSavePending = true;
 						 }
 					 });
 	Client()->Handle(MsgTypes::SaveCharacter,
@@ -257,14 +258,13 @@ void LanRpgNetworkManager::OnStartServer()
 
 void LanRpgNetworkManager::OnStopping()
 {
-	// A host that is gone may have ended before it saved its half.
-	if (!isSavePending || IsClientConnected())
+	if (!isSavePending) // the host may have ended before it saved its half
 		Save();
 	PlayerCharacters().owningCharacter = nullptr;
 	// Guests save what they have received, so they need this frame's changes too.
 	FlushChanges();
 	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
-	FlushChanges();
+	NetworkManager::FlushNetwork();
 }
 
 void LanRpgNetworkManager::OnStopServer()
@@ -292,7 +292,8 @@ void LanRpgNetworkManager::Clean()
 	leaveDeadline.reset();
 	savedWorld.reset();
 	teleportPosition.reset();
-	isSavePending = isSaveIdChanged = false;
+	newSaveId.reset();
+	isSavePending = false;
 	guestSaves = {};
 	arrivingSaves.clear();
 	savingGuests.clear();
@@ -357,7 +358,7 @@ void LanRpgNetworkManager::OnClientDisconnected(const DisconnectInfo &info)
 void LanRpgNetworkManager::OnLateUpdate()
 {
 	BaseGameNetworkManager::OnLateUpdate();
-	if (leaveDeadline && (!IsAwaitingTrade() || App().clock.UnscaledTime() > *leaveDeadline))
+	if (leaveDeadline && (!IsAwaitingExchange() || App().clock.UnscaledTime() > *leaveDeadline))
 		return StopHost();
 	if (const double now = App().clock.UnscaledTime(); now - lastSaveTime > autoSaveDuration && !isSavePending)
 	{
@@ -403,14 +404,16 @@ void LanRpgNetworkManager::Save()
 						 EscapeTags(ownName), Localize(fault)));
 	}
 	SaveSystem().SaveCharacter(record);
-	if (std::exchange(isSaveIdChanged, false))
+	if (newSaveId)
 	{
-		GuestSaves::SetIdOfSave(ownId, saveId);
+		GuestSaves::SetIdOfSave(ownId, *newSaveId);
 		SaveFiles::Current().WhenWritten(
-			[self = Ref<LanRpgNetworkManager>(this), id = saveId](bool isWritten)
+			[self = Ref<LanRpgNetworkManager>(this), id = *newSaveId](bool isWritten)
 			{
-				if (self && isWritten && self->IsClientConnected())
-					self->SendToServer(MsgTypes::CharacterSaved, id);
+				if (!self || !isWritten || self->newSaveId != id)
+					return;
+				self->newSaveId.reset();
+				self->SendToServer(MsgTypes::CharacterSaved, id);
 			});
 	}
 	if (savedWorld)
@@ -425,7 +428,7 @@ void LanRpgNetworkManager::Save()
 
 void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
 {
-	FlushChanges(); // the new id belongs to what has arrived before it
+	FlushChanges(); // the new id belongs to what arrives right before it
 	for (BasePlayerCharacterEntity *player : players)
 		if (const ConnectionId guest = player->GetConnectionId(); guest != LocalConnection())
 		{

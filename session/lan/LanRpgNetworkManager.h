@@ -60,8 +60,8 @@ public:
 	// Neither loads nor writes save files until the running session ends.
 	void DisableSaving() { isSavingDisabled = true; }
 
-	// A guest who has confirmed a trade cancels it and stays until they know whether it took place. Otherwise their
-	// file could keep what the partner has already received.
+	// A guest stays until the host has saved what they have exchanged, and until they know whether a trade that they
+	// have confirmed took place. Otherwise their file could keep what somebody else has already received.
 	void Leave() override;
 	// Each player saves on their own machine, guests as soon as the host has saved: see GuestSaves.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
@@ -114,8 +114,8 @@ private:
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();
 	void SaveWithGuests();
-	bool IsAwaitingTrade() const;
-	void AwaitTradeBeforeQuit();
+	bool IsAwaitingExchange() const;
+	void AwaitExchangeBeforeQuit();
 
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
@@ -124,9 +124,8 @@ private:
 	std::string ownId, ownName; // of the selected character as the session started; a host may give it another id
 
 	// Guest.
-	std::string saveId;         // of the character in this world
-	bool isSavePending = false; // the host has yet to save what it has changed together with this character
-	bool isSaveIdChanged = false;
+	std::optional<std::string> newSaveId; // of the character's next save, until that is on disk
+	bool isSavePending = false;           // the host has yet to save what it has changed together with this character
 
 	// Server.
 	GuestSaves guestSaves;

@@ -317,7 +317,6 @@ void NetworkGameManager::FlushChanges()
 {
 	if (Server())
 		App().Get<NetworkObjects>().SendReliableChanges();
-	NetworkManager::FlushNetwork();
 }
 
 void NetworkGameManager::FlushNetwork()

@@ -65,8 +65,8 @@ public:
 	// Server: moves all peers to another scene. Ordered after all earlier reliable messages.
 	void ServerSceneChange(const std::string &sceneName);
 	bool IsLoadingScene() const;
-	// Sends queued messages now, on a server after all changed lists and reliable fields. A stop or a scene change
-	// otherwise discards what is not due yet.
+	// Server: queues all changed lists and reliable fields, before whatever is sent next. A scene change otherwise
+	// discards what is not due yet.
 	void FlushChanges();
 
 	// Server: in connection order.

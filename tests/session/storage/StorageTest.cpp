@@ -607,6 +607,9 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 		if (diesHost)
 		{
 			kill(host);
+			yard.session.Run(0.1f);
+			if (random.Value() < 0.5f) // else the guest waits for the timeout
+				guest.Do([&] { guest.Manager().Leave(); });
 			ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
 			saveDisks();
 		}
