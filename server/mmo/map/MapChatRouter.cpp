@@ -16,8 +16,12 @@ void MapChatRouter::ReadChatMessage(const ChatMessage &message, BasePlayerCharac
 {
 	if (message.channel == ChatChannel::Local)
 		ChatRouter::ReadChatMessage(message, sender);
-	else if (message.channel != ChatChannel::System || (sender && sender->userLevel > 0))
+	else if (message.channel == ChatChannel::System && (!sender || sender->userLevel <= 0))
+		return;
+	else if (map.IsChatConnected())
 		map.ChatLink().SendToServer(MMOMessageTypes::Chat, message);
+	else if (sender)
+		sender->SendGameMessage(GameMessage::ServiceNotAvailable);
 }
 
 void MapChatRouter::OnChatMessageReceive(const ChatMessage &message)

@@ -8,7 +8,7 @@ namespace Talvaro::MMO
 class MapNetworkManager;
 
 // A map server's chat. Local lines stay here. All others go to the chat server and are delivered when they come back,
-// on every map server alike; without the chat link they are dropped.
+// on every map server alike; without the chat link they are refused with a message.
 class MapChatRouter final : public ChatRouter
 {
 public:

@@ -336,6 +336,9 @@ TEST_F(MapSocialTest, GuildProgressAddsUpAndSurvivesALostChatServer)
 	cluster.Kill(*cluster.ChatServer());
 	OnServer(ada, [](auto &map, Player &player) { map.Guilds().KickFromGuild(player, "IdBo"); });
 	cluster.Run(1.0f);
+	Say(ada, ChatChannel::Guild, "unheard");
+	cluster.Run(1.0f);
+	EXPECT_THAT(inboxes[&ada].messages, testing::Contains(GameMessage::ServiceNotAvailable));
 	cluster.StartChat();
 	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
 	Rest(2.5f);
