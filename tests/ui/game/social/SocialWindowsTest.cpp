@@ -139,6 +139,7 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		{"/w Host", Local, "/w Host", "", ""},
 		{"/w Red Fox a secret", Whisper, "a secret", "Red Fox", "/w Red Fox "},
 		{"/w Red Fox Cub hi", Whisper, "hi", "Red Fox Cub", "/w Red Fox Cub "},
+		{"/w Grey Owl over here", Whisper, "over here", "Grey Owl", "/w Grey Owl "},
 		{"/w Red Foxes run", Whisper, "Foxes run", "Red", "/w Red "},
 		{"/w Red Fox", Local, "/w Red Fox", "", ""},
 		{"/a /g secret", Guild, "secret", "", "/g "},
@@ -153,6 +154,7 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 	chat.OnReceiveChat({.message = "hi", .sender = "Red Fox"});
 	yard.guest.Manager().Friends().clientFriends.AddMember(
 		SocialCharacterData{.id = "7", .characterName = "Red Fox Cub"});
+	OnHost([&] { host.Player()->SetCharacterName("Grey Owl"); });
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.typed);
