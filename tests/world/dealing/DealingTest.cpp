@@ -233,6 +233,7 @@ TEST_F(Dealing, BothDevicesSaveTheExchangeAtOnce)
 	Send(Ada(), &D::RequestConfirmDealing);
 	EXPECT_EQ(Send(Bo(), &D::RequestConfirmDealing), Codes{});
 	EXPECT_TRUE(OnServer(Ada()).CanDoActions() && OnServer(Bo()).CanDoActions());
+	Deliver(); // the host writes first, and then has the guests write
 	EXPECT_EQ(GoodsOf(Saved(Ada())), (Goods{{"RedPotion", 2}, {"gold", 160}}));
 	EXPECT_EQ(GoodsOf(Saved(Bo())), (Goods{{"Sword", 2}, {"RedPotion", 8}, {"gold", 40}}));
 	EXPECT_GE(IndexOfNonEquipItem(OnServer(Bo()), swordId), 0);
