@@ -145,6 +145,7 @@ TEST(Fuzz, GuestsOfAHost)
 				 fuzzer.Spoil(character);
 				 character.id += "?"; // a guest's own id would replace that guest
 				 SerializeCharacterData(character, writer);
+				 writer.Value(character.id); // as the id of the save
 			 };
 
 			 for (int frame = 0; !isOver(); ++frame)

@@ -276,6 +276,7 @@ MessageFuzzer::Protocol MessageFuzzer::SessionAtServer()
 		{MsgTypes::CashShopBuy, Of<BaseAckMessage, RequestCashShopBuyMessage>()},
 		{MsgTypes::NotifyOnlineCharacter, Of<std::string>()},
 		{MsgTypes::GuestProof, Recorded(MsgTypes::GuestProof)},
+		{MsgTypes::CharacterSaved, Recorded(MsgTypes::CharacterSaved)},
 		{MsgTypes::Introduction, Recorded(MsgTypes::Introduction)},
 		{ToMessageId(Ready), {}},
 		{ToMessageId(Refresh), Of<ObjectId>()},
