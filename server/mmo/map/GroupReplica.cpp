@@ -143,7 +143,8 @@ const Component &GroupReplica::RoutineOwner() const
 
 Task<bool> GroupReplica::Transact(Write write)
 {
-	std::optional<std::size_t> index = lastBatch ? lastBatch->TryAdd(write) : std::nullopt;
+	// A job that failed before it began, without a database, leaves its batch open.
+	std::optional<std::size_t> index = lastBatchResult.IsDone() ? std::nullopt : lastBatch->TryAdd(write);
 	if (!index)
 	{
 		lastBatch = std::make_shared<WriteBatch>();

@@ -18,6 +18,7 @@
 #include "server/mmo/instance/MMOServerInstance.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/WorldSpawner.h"
+#include "session/social/PartyService.h"
 #include "session/storage/StorageService.h"
 #include "tests/support/MariaDbServer.h"
 #include "tests/support/TestCluster.h"
@@ -505,6 +506,20 @@ TEST_F(MapServer, ABuildingHasOneOwner)
 	cluster.Kill(instance);
 	cluster.Kill(twin);
 	EXPECT_EQ(WoodInChest(Start("Field"), "camp"), 2);
+}
+
+TEST_F(MapServerOnMariaDb, PartiesAreFormedAgainAfterTheDatabaseWasAway)
+{
+	Client &ada = cluster.Join("Ada");
+	const auto isFounded = [&]
+	{
+		field->Do([&] { field->Map().Parties().CreateParty(*cluster.OnServer(ada), false, false); });
+		return cluster.RunUntil([&] { return cluster.OnServer(ada)->PartyId() > 0; }, 1.0f);
+	};
+	MariaDbServer::Get().End(SIGTERM);
+	EXPECT_FALSE(isFounded());
+	MariaDbServer::Get().Start();
+	EXPECT_TRUE(isFounded());
 }
 
 TEST_F(MapServerOnMariaDb, EndsWithoutWritingOnceAnotherHasHadItsLock)
