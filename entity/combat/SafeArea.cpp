@@ -1,5 +1,7 @@
 #include "entity/combat/SafeArea.h"
 
+#include <algorithm>
+
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "entity/base/BaseGameEntity.h"
@@ -10,9 +12,8 @@ namespace Talvaro
 namespace
 {
 
-void CountSafeArea(const TriggerEvent &touch, int change)
+void CountSafeArea(const SceneObject *object, int change)
 {
-	const SceneObject *object = touch.object;
 	if (auto *entity = object ? object->Get<BaseGameEntity>() : nullptr)
 		entity->enteredSafeAreas += change;
 }
@@ -29,11 +30,18 @@ void SafeArea::OnCreate()
 }
 void SafeArea::OnTriggerEnter(const TriggerEvent &touch)
 {
-	CountSafeArea(touch, 1);
+	touching.push_back(touch.object);
+	CountSafeArea(touch.object, 1);
 }
 void SafeArea::OnTriggerExit(const TriggerEvent &touch)
 {
-	CountSafeArea(touch, -1);
+	touching.erase(std::ranges::find(touching, touch.object));
+	CountSafeArea(touch.object, -1);
+}
+void SafeArea::OnDestroy()
+{
+	for (const Ref<SceneObject> &object : touching)
+		CountSafeArea(object, -1);
 }
 LayerMask SafeArea::TriggerLayers() const
 {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/scene/Component.h"
 #include "engine/physics/collision/TriggerListener.h"
 #include "entity/base/IUnHittable.h"
@@ -19,6 +21,10 @@ public:
 
 protected:
 	void OnCreate() override;
+	void OnDestroy() override;
+
+private:
+	std::vector<Ref<SceneObject>> touching; // once for each collider; a destroyed area receives no exits
 };
 
 }

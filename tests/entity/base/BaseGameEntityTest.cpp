@@ -164,6 +164,12 @@ TEST(SafeArea, ProtectsEntitiesUntilTheyHaveLeftAllAreas)
 		peer.Run(0.1);
 		EXPECT_EQ(entity.IsInSafeArea(), isProtected) << x;
 	}
+
+	entity.SetPosition({3, 0, 0});
+	peer.Run(0.1);
+	overlapping.Destroy();
+	peer.Run(0.1);
+	EXPECT_FALSE(entity.IsInSafeArea());
 }
 
 }
