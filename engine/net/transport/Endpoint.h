@@ -44,7 +44,7 @@ template <class Stream> void Serialize(Stream &stream, BaseAckMessage &message)
 // Message ids in this range are reserved for the engine.
 inline constexpr std::uint16_t FirstReservedMessage = 200;
 inline constexpr std::uint16_t LastReservedMessage = 239;
-// A server rejects clients with another version. Increment it whenever a reserved message changes.
+// A server rejects clients with another version. Increment it whenever a message, a call or a synced field changes.
 inline constexpr std::uint32_t ProtocolVersion = 0x54560007;
 
 // What each client may send to a server, as token buckets: a steady rate, and a burst on top of it. Whoever exceeds one
