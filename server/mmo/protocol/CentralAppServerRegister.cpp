@@ -123,9 +123,12 @@ void CentralAppServerRegister::OnDisconnected(const DisconnectInfo &info)
 	LogInfo("OnPeerDisconnected. disconnectInfo.Reason: {}", NameOf(info.reason));
 	Stop();
 	Log("Disconnected from Central Server");
-	if (info.reason == DisconnectReason::ConnectionFailed || info.reason == DisconnectReason::HostUnreachable)
-		LogWarning("[{}] The central server at {}:{} can't be reached", PeerTypeName(appServer.PeerType()),
-				   appServer.CentralNetworkAddress(), appServer.CentralNetworkPort());
+	const bool isOtherVersion = info.reason == DisconnectReason::InvalidProtocol;
+	if (isOtherVersion || info.reason == DisconnectReason::ConnectionFailed ||
+		info.reason == DisconnectReason::HostUnreachable)
+		LogWarning("[{}] The central server at {}:{} {}", PeerTypeName(appServer.PeerType()),
+				   appServer.CentralNetworkAddress(), appServer.CentralNetworkPort(),
+				   isOtherVersion ? "runs another version of the game" : "can't be reached");
 	isRegistered = false;
 	registerTime.reset();
 	countdown = countdownSeconds;
