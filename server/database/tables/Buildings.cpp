@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "character/inventory/StorageId.h"
 #include "character/records/BuildingSaveData.h"
 #include "server/database/sql/SqlDatabase.h"
 
@@ -37,7 +38,10 @@ std::vector<BuildingSaveData> SqlDatabase::ReadBuildings(const std::string &mapN
 	RowsReader destroyed = AcquireConnection()->Read(
 		"SELECT id FROM buildings WHERE mapName==@mapName AND currentHp<=0", {{"@mapName", mapName}});
 	while (destroyed.Read())
+	{
 		DeleteBuilding(mapName, destroyed.GetString("id"));
+		UpdateStorageItems(StorageType::Building, destroyed.GetString("id"), {});
+	}
 
 	RowsReader reader = AcquireConnection()->Read(
 		"SELECT buildings.*, COALESCE(processingTime, 0) AS processingTime, COALESCE(farmData, '') AS farmData, "

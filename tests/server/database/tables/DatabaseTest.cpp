@@ -527,7 +527,9 @@ TEST_P(DatabaseTest, KeepsTheBuildingsOfEachMap)
 	EXPECT_THAT(database.ReadBuildings("Town"), SizeIs(1));
 	building.currentHp = 0; // destroyed by damage
 	database.UpdateBuilding("Town", building);
+	database.UpdateStorageItems(StorageType::Building, "house", MakeCharacter("a").nonEquipItems.Items());
 	EXPECT_THAT(database.ReadBuildings("Town"), IsEmpty());
+	EXPECT_EQ(Count("storageitem"), 0);
 	database.UpdateBuilding("Town", building); // by a save that began before
 	EXPECT_EQ(Count("buildings"), 1);
 	EXPECT_EQ(Count("buildingprocess"), 0);
