@@ -115,6 +115,13 @@ void GroupReplica::RefreshIfLoaded(std::int32_t id)
 		Refresh(id);
 }
 
+void GroupReplica::OnChatLinkOpened()
+{
+	RefreshAll();
+	for (const std::int32_t id : std::exchange(changedIds, {}))
+		RelayMemberChange({.type = MemberChange::Update, .id = id}); // of nobody
+}
+
 void GroupReplica::OnUpdateMember(const UpdateSocialMemberMessage &change)
 {
 	// A late relay must not pull a player out of the group that they have joined since.
@@ -130,6 +137,7 @@ void GroupReplica::Reset()
 	founders.clear();
 	refreshes.clear();
 	writeCounts.clear();
+	changedIds.clear();
 	lastBatch = nullptr;
 	lastBatchResult = {};
 }
@@ -171,6 +179,7 @@ Routine GroupReplica::Store(std::int32_t id, Write write, std::function<void()> 
 							std::vector<std::string> leaverIds)
 {
 	++writeCounts[id];
+	changedIds.insert(id);
 	InvalidateRead(id);
 	const Task<bool> transaction = Transact([kind = kind, id, write = std::move(write)](BaseDatabase &database)
 											{ return database.LockGroup(kind, id) && write(database); });

@@ -35,7 +35,9 @@ public:
 	Task<bool> Load(std::int32_t id, std::string characterId);
 	// Reads groups again whose changes may not have been relayed. Those that are not loaded are ignored.
 	void RefreshIfLoaded(std::int32_t id);
-	virtual void RefreshAll() = 0;
+	// Relays were lost in both directions while the link was down: reads all groups again, and has the other map servers
+	// read those that have changed here.
+	void OnChatLinkOpened();
 
 	// A member change from another map server.
 	void OnUpdateMember(const UpdateSocialMemberMessage &change);
@@ -59,6 +61,7 @@ protected:
 	}
 
 	virtual SocialGroupData *FindCopy(std::int32_t id) = 0;
+	virtual void RefreshAll() = 0;
 	virtual Task<ReadResult> ReadGroup(std::int32_t id) = 0;
 	virtual void AddCopy(const SocialGroupData &stored) = 0;
 	virtual void RemoveCopy(std::int32_t id) = 0; // and tells its members
@@ -98,6 +101,7 @@ private:
 	const GroupKind kind;
 	std::map<std::int32_t, RefreshState> refreshes; // the groups being read, by id
 	std::map<std::int32_t, int> writeCounts;        // writes under way, by group id
+	std::set<std::int32_t> changedIds;              // groups changed here since the chat link last opened
 	std::shared_ptr<WriteBatch> lastBatch;
 	Task<bool> lastBatchResult;
 };

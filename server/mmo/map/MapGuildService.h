@@ -23,7 +23,6 @@ public:
 
 	// A change from another map server.
 	void OnUpdateGuild(const UpdateGuildMessage &change);
-	void RefreshAll() override;
 
 private:
 	class Founding;
@@ -39,6 +38,7 @@ private:
 	void OnMemberChanged(const SocialGroupData &group, const UpdateSocialMemberMessage &change) override;
 
 	SocialGroupData *FindCopy(std::int32_t id) override { return TryGetGuild(id); }
+	void RefreshAll() override;
 	Task<ReadResult> ReadGroup(std::int32_t id) override;
 	void AddCopy(const SocialGroupData &stored) override;
 	void RemoveCopy(std::int32_t id) override;

@@ -313,9 +313,8 @@ void MapNetworkManager::OnChatServerConnected()
 	std::erase_if(usersById,
 				  [this](const auto &user) { return !PlayerCharacters().TryGetPlayerCharacterById(user.first); });
 	UpdateMapUsers(*ChatLink().Client());
-	// Relays were dropped while the link was down.
-	MapParties().RefreshAll();
-	MapGuilds().RefreshAll();
+	MapParties().OnChatLinkOpened();
+	MapGuilds().OnChatLinkOpened();
 }
 
 void MapNetworkManager::UpdateMapUser(UpdateUserCharacterMessage::UpdateType type, const UserCharacterData &user)

@@ -20,7 +20,6 @@ public:
 
 	// A change from another map server.
 	void OnUpdateParty(const UpdatePartyMessage &change);
-	void RefreshAll() override;
 
 private:
 	Routine CreatePartyRoutine(std::string leaderId, bool shareExp, bool shareItem);
@@ -30,6 +29,7 @@ private:
 	void OnMemberChanged(const SocialGroupData &group, const UpdateSocialMemberMessage &change) override;
 
 	SocialGroupData *FindCopy(std::int32_t id) override { return TryGetParty(id); }
+	void RefreshAll() override;
 	Task<ReadResult> ReadGroup(std::int32_t id) override;
 	void AddCopy(const SocialGroupData &stored) override;
 	void RemoveCopy(std::int32_t id) override;

@@ -346,6 +346,26 @@ TEST_F(MapSocialTest, GuildProgressAddsUpAndSurvivesALostChatServer)
 	ExpectAgreement();
 }
 
+TEST_F(MapSocialTest, ChangesOnAMapWithoutChatLinkReachTheOthersOnceItIsBack)
+{
+	Client &ada = Join("Ada"), &bo = Join("Bo");
+	FormGroups(ada, {&bo});
+	Warp(bo, "Island");
+	Rest();
+	OnServer(ada,
+			 [](MapNetworkManager &map, Player &)
+			 {
+				 ClientEndpoint &link = *map.ChatLink().Client();
+				 link.Disconnect(link.Connections().front());
+			 });
+	cluster.Run(1.0f);
+	OnServer(ada, [](auto &map, Player &player) { map.Parties().LeaveParty(player); }); // which ends it
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
+	Rest();
+	EXPECT_EQ(bo.Player()->PartyId(), 0);
+	ExpectAgreement();
+}
+
 // Random requests of players who keep warping, over bad links.
 class OneWorldTest : public MapSocialTest
 {
