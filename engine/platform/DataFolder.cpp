@@ -114,11 +114,11 @@ std::optional<std::string> ReadFile(int folder, const std::string &name)
 	while (done < bytes.size())
 	{
 		const ssize_t count = read(file, bytes.data() + done, bytes.size() - done);
-		if (count < 0 && errno == EINTR)
-			continue;
-		if (count <= 0)
+		if (count < 0 && errno != EINTR)
+			return std::nullopt;
+		if (count == 0)
 			break;
-		done += static_cast<std::size_t>(count);
+		done += static_cast<std::size_t>(std::max<ssize_t>(count, 0));
 	}
 	bytes.resize(done);
 	return bytes;

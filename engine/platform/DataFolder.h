@@ -29,7 +29,7 @@ public:
 	// in memory.
 	explicit FileStore(std::filesystem::path folder = {});
 
-	// Returns nothing if the file is missing, unreadable or larger than 64 MB. Has checks only for existence.
+	// Returns nothing if the file is missing, unreadable or larger than 1 GB. Has checks only for existence.
 	std::optional<std::string> Read(const std::string &name) const;
 	bool Has(const std::string &name) const;
 	// The names with this suffix, sorted.

@@ -40,6 +40,7 @@ TEST(FileStore, StoresFilesAndRejectsInvalidNames)
 		EXPECT_TRUE(files.Remove("a.sav"));
 		EXPECT_EQ(files.List(), (Names{"b.sav", "list.dat"}));
 	}
+	EXPECT_EQ(FileStore("/sys/class/net/lo").Read("speed"), std::nullopt) << "the kernel answers with an error";
 }
 
 TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
