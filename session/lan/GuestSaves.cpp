@@ -69,9 +69,12 @@ void GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveI
 const std::string &GuestSaves::Add(const PlayerCharacterData &character)
 {
 	constexpr std::size_t maxEntries = 20; // more than the guests of a moment; each may have half a megabyte
+	constexpr std::size_t maxIds = 100;    // far more than an honest guest has yet to confirm
 	const auto entry = FindEntry(character.id);
 	Entry changed{character, entry == entries.end() ? std::vector<std::string>() : std::move(entry->saveIds)};
 	changed.saveIds.push_back(GenericUtils::GetUniqueId());
+	if (changed.saveIds.size() > maxIds)
+		changed.saveIds.erase(changed.saveIds.begin() + 1); // the first is what their device holds
 	if (entry != entries.end())
 		entries.erase(entry);
 	if (entries.size() >= maxEntries)
@@ -124,7 +127,7 @@ void GuestSaves::SaveChanges(const std::string &hostCharacterId)
 std::string GuestSaves::IdOfSave(const std::string &characterId)
 {
 	const auto saved = SaveFiles::Current().Read(IdFile(characterId));
-	if (saved && *saved)
+	if (saved && *saved && SaveFiles::IsValidId(**saved))
 		return **saved;
 	const std::string id = GenericUtils::GetUniqueId();
 	SetIdOfSave(characterId, id);

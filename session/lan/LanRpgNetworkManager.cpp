@@ -475,7 +475,9 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		DeserializeCharacterData(record, message);
 		if (connection != LocalConnection())
 			arrivingSaves[connection] = message.Read<std::string>();
-		if (message.HasFailed() || (connection != LocalConnection() && !SaveFiles::IsValidId(record.id)))
+		if (message.HasFailed() ||
+			(connection != LocalConnection() &&
+			 !(SaveFiles::IsValidId(record.id) && SaveFiles::IsValidId(arrivingSaves[connection]))))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
 		if (connection != LocalConnection() &&
