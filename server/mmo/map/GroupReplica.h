@@ -81,7 +81,8 @@ protected:
 	void InvalidateRead(std::int32_t id);
 
 	MapNetworkManager &map;
-	std::set<std::string> founders; // ids of the characters whose new group is being stored
+	std::set<std::string> founders;    // ids of the characters whose new group is being stored
+	std::set<std::int32_t> changedIds; // the groups that have changed here since the chat link last opened
 
 private:
 	class WriteBatch;
@@ -101,7 +102,6 @@ private:
 	const GroupKind kind;
 	std::map<std::int32_t, RefreshState> refreshes; // the groups being read, by id
 	std::map<std::int32_t, int> writeCounts;        // writes under way, by group id
-	std::set<std::int32_t> changedIds;              // groups changed here since the chat link last opened
 	std::shared_ptr<WriteBatch> lastBatch;
 	Task<bool> lastBatchResult;
 };

@@ -204,6 +204,7 @@ Routine MapGuildService::IncreaseGuildExpRoutine(std::int32_t id, std::int32_t e
 	const GuildExpChange result = co_await job;
 	if (!result.isFound)
 		co_return;
+	changedIds.insert(id);
 	const auto change = ProgressMessage(id, result.resultLevel, result.resultExp, result.resultSkillPoint);
 	ApplyProgress(change);
 	Relay(change);

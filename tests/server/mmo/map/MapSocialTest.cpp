@@ -359,7 +359,12 @@ TEST_F(MapSocialTest, ChangesOnAMapWithoutChatLinkReachTheOthersOnceItIsBack)
 				 link.Disconnect(link.Connections().front());
 			 });
 	cluster.Run(1.0f);
-	OnServer(ada, [](auto &map, Player &player) { map.Parties().LeaveParty(player); }); // which ends it
+	OnServer(ada,
+			 [](auto &map, Player &player)
+			 {
+				 map.Parties().LeaveParty(player); // which ends it
+				 map.Guilds().IncreaseGuildExp(player, 5);
+			 });
 	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
 	Rest();
 	EXPECT_EQ(bo.Player()->PartyId(), 0);
