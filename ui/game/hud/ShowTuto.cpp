@@ -57,11 +57,16 @@ void ShowTuto::showNextOrClose()
 		Self().SetActive(false);
 		return;
 	}
+	++nextTip;
+	Apply();
+	App().Get<Ui>().MarkReplaced(Self());
+}
+
+void ShowTuto::Apply()
+{
 	const std::string &language = LanguageManager::CurrentLanguageKey();
 	if (language == "ENG" || language == "KOR")
-		tipText.SetText((language == "KOR" ? tipsData->tipKor : tipsData->tipEng)[nextTip]);
-	++nextTip;
-	App().Get<Ui>().MarkReplaced(Self());
+		tipText.SetText((language == "KOR" ? tipsData->tipKor : tipsData->tipEng)[nextTip - 1]);
 }
 
 void ShowTuto::OnStart()
@@ -77,6 +82,7 @@ void ShowTuto::OnStart()
 // A shooter's cursor is locked, so it can't reach the button.
 void ShowTuto::OnUpdate()
 {
+	LanguageFollower::OnUpdate();
 	if (PlaysAsShooter() && InputManager::GetButtonDown("NextTip"))
 		showNextOrClose();
 }

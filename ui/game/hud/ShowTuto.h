@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/framework/language/UILanguageText.h"
 #include "ui/framework/widgets/TextWrapper.h"
 
 namespace Talvaro
@@ -9,7 +10,7 @@ class TipsData;
 
 // Pages through the tips for a new player, and deactivates its object after the last. The preferences keep each
 // character's place, so that a player who leaves reads on where they were.
-class ShowTuto : public Component
+class ShowTuto : public LanguageFollower
 {
 public:
 	static void Describe(ClassInfo<ShowTuto> &c);
@@ -24,6 +25,8 @@ public:
 	void showNextOrClose();
 
 protected:
+	void Apply() override;
+	void OnEnable() override {} // the first tip comes with OnStart
 	void OnStart() override;
 	void OnUpdate() override;
 

@@ -426,6 +426,12 @@ TEST(Hud, TipsEndWithTheShorterListAndGoOnWhereThePlayerLeft)
 	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	pager.showNextOrClose();
 	EXPECT_EQ(pager.tipText.GetText(), "two");
+	for (const auto &[language, tip] : {std::pair("KOR", "둘"), {"ENG", "two"}})
+	{
+		LanguageManager::ChangeLanguage(language);
+		yard.Frame();
+		EXPECT_EQ(pager.tipText.GetText(), tip);
+	}
 
 	const auto reopen = [&]() -> ShowTuto &
 	{
