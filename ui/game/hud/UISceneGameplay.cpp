@@ -166,7 +166,7 @@ template <class Visitor> void UISceneGameplay::VisitCharacterEvents(BasePlayerCh
 	visit(character.onIdChange, CharacterPanels | SkillPanels | EquipItemPanels | NonEquipItemPanels);
 	visit(character.onEquipWeaponSetChange, WeaponPanels);
 	visit(character.onSelectableWeaponSetsOperation, WeaponPanels);
-	visit(character.onAttributesOperation, CharacterPanels);
+	visit(character.onAttributesOperation, CharacterPanels | SkillPanels);
 	visit(character.onLevelChange, CharacterPanels | SkillPanels);
 	visit(character.onSkillsOperation, CharacterPanels | SkillPanels | HotkeyPanels);
 	visit(character.onSummonsOperation, SummonPanels);

@@ -76,7 +76,7 @@ TEST(Hud, EachEventRefreshesItsPanelsOnceAFrame)
 
 	const std::pair<Event<ListOperation, int> *, const char *> cases[] = {
 		{&player.onSelectableWeaponSetsOperation, "Character Skills Worn Weapons Hotkeys "},
-		{&player.onAttributesOperation, "Character "},
+		{&player.onAttributesOperation, "Character Skills "},
 		{&player.onSkillsOperation, "Character Skills Hotkeys "},
 		{&player.onSummonsOperation, "Summons "},
 		{&player.onBuffsOperation, "Character "},
