@@ -12,6 +12,7 @@
 #include "core/rules/DamageElement.h"
 #include "core/skills/BaseSkill.h"
 #include "engine/ui/paint/Picture.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "tests/support/ControlYard.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/character/buffs/UICharacterBuffs.h"
@@ -284,7 +285,14 @@ TEST_F(Sheet, ASkillIsRaisedAndUsedFromItsDetails)
 	EXPECT_THAT(yard.requests, ElementsAre("AddSkill", "UseSkill")) << "without an aim position";
 	EXPECT_GT(details.CoolDownRemainsDuration(), 1.0f);
 
+	auto &page = *details.Self().Child("Page")->Get<ScrollView>();
+	page.maxHeight = 60.0f;
+	page.InvalidateLayout();
+	yard.Run(0.1f);
+	page.ScrollToBottom();
+	ASSERT_GT(page.ScrollOffset(), 0.0f);
 	ASSERT_TRUE(window.Entries().Select(SheetId("Fishing")));
+	EXPECT_EQ(page.ScrollOffset(), 0.0f);
 	EXPECT_EQ(details.CoolDownRemainsDuration(), 0.0f) << "another skill doesn't inherit the countdown";
 	window.filterSkillTypes = {SkillType::CraftItem};
 	window.UpdateData(&yard.Player());

@@ -27,6 +27,12 @@ void UISelectionListBase::Clear()
 	Refill({}, {});
 }
 
+void UISelectionListBase::ScrollToTop() const
+{
+	if (auto *scroll = container ? container->GetInParents<ScrollView>() : nullptr)
+		scroll->ScrollToTop();
+}
+
 UIList &UISelectionListBase::List()
 {
 	if (list)

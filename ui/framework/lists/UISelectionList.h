@@ -46,6 +46,8 @@ public:
 	bool Select(const ListKey &key);
 	// Hides all entries and empties the selection.
 	void Clear();
+	// For a list that now stands for something else: the player may have left it at its end.
+	void ScrollToTop() const;
 	UIList &List();
 
 protected:

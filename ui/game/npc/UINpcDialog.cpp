@@ -4,7 +4,6 @@
 #include "core/items/BaseItem.h"
 #include "engine/core/scene/Application.h"
 #include "engine/ui/layout/Ui.h"
-#include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/audio/SoundClip.h"
 #include "model/audio/SoundEffects.h"
 #include "ui/character/crafting/UICraftItem.h"
@@ -106,11 +105,10 @@ void UINpcDialog::OnShowing()
 	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
 	if (std::exchange(thanks, nullptr) == Data() && Data() && player)
 		PlaySoundEffect(App(), questCompletedSound, player->Position());
-	if (!Data() || !Data()->IsShop())
-		return;
-	Listen(player, &BasePlayerCharacterEntity::onGoldChange, &UINpcDialog::OnGoldChange);
-	if (auto *offers = uiSellItemContainer ? uiSellItemContainer->Get<ScrollView>() : nullptr)
-		offers->ScrollToTop(); // the last shop may have been left at its end
+	menus.ScrollToTop();
+	sellItems.ScrollToTop();
+	if (Data() && Data()->IsShop())
+		Listen(player, &BasePlayerCharacterEntity::onGoldChange, &UINpcDialog::OnGoldChange);
 }
 
 void UINpcDialog::UpdateData()

@@ -34,6 +34,7 @@ void UIStorageItems::Show(StorageType type, BaseGameEntity *building, std::int16
 	targetEntity = building;
 	weightLimit = newWeightLimit;
 	slotLimit = newSlotLimit;
+	items.Entries().ScrollToTop();
 	UpdateData();
 	UpdateUI();
 }

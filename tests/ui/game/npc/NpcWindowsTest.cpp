@@ -2,6 +2,7 @@
 
 #include "character/inventory/Inventory.h"
 #include "core/items/BaseItem.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "tests/support/ControlYard.h"
 #include "ui/character/crafting/UICraftItems.h"
 #include "ui/character/items/UINonEquipItems.h"
@@ -180,6 +181,20 @@ TEST_F(NpcWindows, AMenuTakesOneChoiceForEachAnswer)
 		Talk(isBuilding ? "Bed" : "Elder");
 		EXPECT_THAT((std::array{hud.uiNpcDialog->IsVisible(), hud.uiNpcDialog2->IsVisible(), menu.IsVisible()}),
 					ElementsAre(!isBuilding, isBuilding, false));
+	}
+}
+
+TEST_F(NpcWindows, EveryDialogBeginsAtItsTop)
+{
+	auto &body = *hud.uiNpcDialog->uiMenuContainer->GetInParents<ScrollView>();
+	body.maxHeight = 60.0f; // less than on any phone
+	for (const char *dialog : {"ElderTalk 0", "ElderTalk 28"})
+	{
+		hud.ShowNpcDialog(Id(dialog));
+		yard.Frame();
+		EXPECT_EQ(body.ScrollOffset(), 0.0f);
+		body.ScrollToBottom();
+		ASSERT_GT(body.ScrollOffset(), 0.0f);
 	}
 }
 

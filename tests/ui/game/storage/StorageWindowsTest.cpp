@@ -8,6 +8,7 @@
 #include "engine/ui/paint/Picture.h"
 #include "engine/ui/text/Text.h"
 #include "engine/ui/widgets/Image.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/shop/CashShop.h"
 #include "session/storage/StorageService.h"
@@ -70,7 +71,8 @@ protected:
 	ControlYard yard{
 		{.files = {
 			 {"Locker.json",
-			  R"({"NetworkIdentity": {}, "StorageEntity": {"dataId": 901, "title": "Locker", "canUseByEveryone": true}})"},
+			  R"({"NetworkIdentity": {}, "StorageEntity": {"dataId": 901, "title": "Locker", "canUseByEveryone": true,
+			"storage": {"slotLimit": 60}}})"},
 			 {"Stove.json",
 			  R"({"NetworkIdentity": {}, "CampFireEntity": {"dataId": 902, "canUseByEveryone": true, "storage": {"slotLimit": 5},
 			"convertItems": [{"item": {"item": "Wood", "amount": 1}, "isFuel": true, "convertInterval": 0.5}]}})"}}}};
@@ -87,6 +89,9 @@ TEST_F(StorageWindows, ShowWhatTheServerHoldsOpen)
 	EXPECT_EQ(TextOf("BuildingStorage"), "Locker");
 	EXPECT_EQ(TextOf("BuildingStorage/Limits/Weight"), "No weight limit");
 	EXPECT_EQ(Hud().uiBuildingStorageItems->UsedSlots(), 2);
+	auto &slots = *driver.Find("BuildingStorage/Slots").Get<ScrollView>();
+	slots.ScrollToBottom();
+	ASSERT_GT(slots.ScrollOffset(), 0.0f);
 
 	yard.requests.clear();
 	yard.session.Host().Do([&] { yard.PlayerOnHost().Storage().OpenStorage(StorageType::Player, nullptr); });
@@ -103,6 +108,7 @@ TEST_F(StorageWindows, ShowWhatTheServerHoldsOpen)
 	Open(locker);
 	Hud().uiBuildingCampfireItems->Hide();
 	Wait();
+	EXPECT_EQ(slots.ScrollOffset(), 0.0f) << "the next chest would look empty";
 	EXPECT_EQ(OpenOnHost().storageType, StorageType::None);
 	EXPECT_FALSE(Hud().IsStorageDialogVisible());
 
