@@ -52,9 +52,19 @@ bool BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::
 	const std::string lock = AccountLock(userId);
 	if (!TryLock(lock))
 		return false;
+	const auto leaveAndDelete = [&]
+	{
+		// As in play, a group ends when its leader leaves.
+		if (const std::int32_t party = ReadGroupOf(GroupKind::Party, id); LockGroup(GroupKind::Party, party) == id)
+			DeleteParty(party);
+		if (const std::int32_t guild = ReadGroupOf(GroupKind::Guild, id); LockGroup(GroupKind::Guild, guild) == id)
+			DeleteGuild(guild);
+		DeleteCharacter(userId, id);
+		return true;
+	};
 	try
 	{
-		DeleteCharacter(userId, id);
+		Transact(leaveAndDelete);
 	}
 	catch (...)
 	{

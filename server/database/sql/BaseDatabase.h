@@ -180,7 +180,8 @@ public:
 	// characters that have been deleted.
 	virtual void UpdateCharacters(const std::vector<CharacterUpdate> &updates) = 0;
 	virtual void DeleteCharacter(const std::string &userId, const std::string &id) = 0;
-	// The same under the account's lock. Returns false, and deletes nothing, while the lock is held.
+	// The same under the account's lock, with the party and the guild that the character leads. Returns false, and
+	// deletes nothing, while the lock is held.
 	bool DeleteUnownedCharacter(const std::string &userId, const std::string &id);
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most

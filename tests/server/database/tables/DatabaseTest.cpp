@@ -443,6 +443,11 @@ TEST_P(DatabaseTest, ReportsTheLeaderAndMembersOfAGroup)
 	}
 	database.UpdateCharacterParty("ann", groups[0].second + 1);
 	EXPECT_EQ(database.ReadGroupOf(GroupKind::Party, "ann"), 0) << "a party without a row";
+
+	database.UpdateCharacterParty("ann", groups[0].second);
+	EXPECT_TRUE(database.DeleteUnownedCharacter("user", "ann"));
+	for (const auto &[kind, id] : groups)
+		EXPECT_FALSE(database.LockGroup(kind, id)) << "its leader is gone";
 }
 
 TEST_P(DatabaseTest, LevelsUpGuilds)
