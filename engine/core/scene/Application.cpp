@@ -190,7 +190,9 @@ void Application::Frame(double seconds)
 	RunPhase(FramePhase::Send);
 	RunPhase(FramePhase::Render);
 	RunPhase(FramePhase::End);
-	updates->FlushDestroyed();
+	updates->RunDestruction();
+	RunPhase(FramePhase::Destroyed);
+	updates->FreeDestroyed();
 }
 
 void Application::Run()

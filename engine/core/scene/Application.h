@@ -32,7 +32,8 @@ enum class FramePhase
 	LateUpdate, // after OnLateUpdate
 	Send,       // replicated fields, remote calls and messages
 	Render,
-	End, // before deferred destruction
+	End,       // before deferred destruction
+	Destroyed, // after it, before the memory is freed
 	Count,
 };
 

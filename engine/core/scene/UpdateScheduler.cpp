@@ -190,7 +190,7 @@ void UpdateScheduler::PhysicsStep()
 			});
 }
 
-void UpdateScheduler::FlushDestroyed()
+void UpdateScheduler::RunDestruction()
 {
 	// OnDestroy may request further destructions, which are handled in the same frame.
 	while (!objectsToDestroy.empty() || !componentsToDestroy.empty())
@@ -200,6 +200,10 @@ void UpdateScheduler::FlushDestroyed()
 		for (Component *component : std::exchange(componentsToDestroy, {}))
 			component->DestroyNow();
 	}
+}
+
+void UpdateScheduler::FreeDestroyed()
+{
 	for (Component *component : std::exchange(componentsToDelete, {}))
 		delete component;
 	for (SceneObject *object : std::exchange(objectsToDelete, {}))

@@ -40,7 +40,9 @@ public:
 	// Frees an already destroyed object at the end of the frame, since one of its methods may still be on the stack.
 	void DeferDelete(SceneObject &object) { objectsToDelete.push_back(&object); }
 	void DeferDelete(Component &component) { componentsToDelete.push_back(&component); }
-	void FlushDestroyed();
+	void RunDestruction(); // of all that is queued
+	void FreeDestroyed();
+	void FlushDestroyed() { RunDestruction(), FreeDestroyed(); }
 
 private:
 	friend class SceneObject;

@@ -25,7 +25,7 @@ public:
 	bool HandleEvent(const Input::RawEvent &raw);
 	// Repeats the hover hit test if the layout has changed under a stationary pointer.
 	void RefreshHover();
-	// Sends OnPointerUp and OnEndDrag to targets destroyed in this frame, before they are deleted.
+	// Sends OnPointerUp and OnEndDrag to targets destroyed in this frame, before they are freed.
 	void ReleaseDestroyedTargets();
 
 	SceneObject *Hovered() const { return hovered.empty() ? nullptr : hovered.front().Get(); }
@@ -44,7 +44,7 @@ private:
 		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
 		std::uint64_t clickTarget = 0;
 		// Raw pointers, because the closing events must also reach destroyed objects, whose Refs are already null.
-		// These are deleted at the end of the frame, after ReleaseDestroyedTargets.
+		// These are freed at the end of the frame, after ReleaseDestroyedTargets.
 		SceneObject *pressTarget = nullptr, *dragSource = nullptr;
 		Ref<SceneObject> pressTargetRef, dragSourceRef;
 	};

@@ -59,7 +59,7 @@ Ui::Ui(Application &value) : app(value), pointers(value, *this), focus(value, *t
 		return focus.HandleEvent(event) || isConsumed;
 	};
 	app.AddFrameCallback(FramePhase::Render, [this] { Draw(); });
-	app.AddFrameCallback(FramePhase::End, [this] { pointers.ReleaseDestroyedTargets(); });
+	app.AddFrameCallback(FramePhase::Destroyed, [this] { pointers.ReleaseDestroyedTargets(); });
 }
 
 Ui::~Ui() = default;

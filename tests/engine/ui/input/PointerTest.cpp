@@ -42,6 +42,17 @@ private:
 	void Record(const std::string &what) { events.push_back(Self().Name() + " " + what); }
 };
 
+// Takes another object along when it is destroyed.
+class Owner : public Component
+{
+public:
+	static void Describe(ClassInfo<Owner> &c) { c.Base<Component>(); }
+	Ref<SceneObject> owned;
+
+protected:
+	void OnDestroy() override { owned->Destroy(); }
+};
+
 constexpr auto scene = R"({"children": {"Canvas": {"Canvas": {}, "children": {
 	"Back": {"Image": {"box": "Slot"}, "PointerLogger": {}, "LayoutRect": {"size": [60, 60], "anchor": "BottomRight"}},
 	"Source": {"Image": {"box": "Slot"}, "PointerLogger": {}, "LayoutRect": {"size": [60, 60], "anchor": "TopLeft"}},
@@ -88,6 +99,13 @@ TEST_F(PointerTest, DragEndsWhenSourceIsDeactivatedOrDestroyed)
 		{"deactivated", [](SceneObject &source) { source.SetActive(false); }},
 		{"destroyed", [](SceneObject &source) { source.Destroy(); }},
 		{"destroyed immediately", [](SceneObject &source) { source.DestroyNow(); }},
+		{"destroyed with its owner",
+		 [](SceneObject &source)
+		 {
+			 auto &owner = SceneObject::Make(source.App(), "Owner").Add<Owner>();
+			 owner.owned = &source;
+			 owner.Self().Destroy();
+		 }},
 		{"another scene", [](SceneObject &source) { source.App().scenes.LoadNow("Pointer"); }},
 	};
 	for (const auto &c : cases)
