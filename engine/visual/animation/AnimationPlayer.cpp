@@ -53,7 +53,7 @@ bool AnimationPlayer::IsPlaying(const std::string &name) const
 void AnimationPlayer::Advance(float seconds, float groundSpeed)
 {
 	blender.Advance(seconds, 1.0f, groundSpeed);
-	blender.SetTime(static_cast<float>(App().clock.Time() - startedAt)); // also after a time of being hidden
+	blender.SetTime(App().clock.Time() - startedAt); // also after a time of being hidden
 }
 
 const ClipBlender *AnimationPlayer::Evaluate(Pose &pose)

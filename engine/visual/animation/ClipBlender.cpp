@@ -10,7 +10,7 @@ void ClipBlender::Play(std::span<const WeightedClip> mix, float fadeDuration, Wr
 {
 	SetMix(mix);
 	wrap = wrapMode;
-	time = 0.0f;
+	time = 0.0;
 	FadeFromLastPose(fadeDuration);
 }
 
@@ -49,7 +49,7 @@ template <class F> void ClipBlender::ForEachResolvedClip(F &&visit) const
 
 Vector3 ClipBlender::Advance(float seconds, float rate, float groundSpeed)
 {
-	const float before = time;
+	const float before = Time();
 	time += seconds * rate;
 	fadeTime += seconds;
 	AdvanceGait(seconds, rate, groundSpeed);
@@ -58,7 +58,7 @@ Vector3 ClipBlender::Advance(float seconds, float rate, float groundSpeed)
 	for (const auto &[clip, weight] : clips)
 		if (clip->HasRootMotion())
 			rootMotion +=
-				(clip->RootDisplacement(time, Loops(*clip)) - clip->RootDisplacement(before, Loops(*clip))) * weight;
+				(clip->RootDisplacement(Time(), Loops(*clip)) - clip->RootDisplacement(before, Loops(*clip))) * weight;
 	return rootMotion;
 }
 
@@ -72,8 +72,8 @@ const Pose &ClipBlender::Evaluate()
 		[&](const AnimationClip &clip, float weight)
 		{
 			const float seconds = clip.GroundSpeed() > 0.0f ? gaitPhase * clip.length
-								  : Loops(clip)             ? std::fmod(time, clip.length)
-															: time;
+								  : Loops(clip) ? static_cast<float>(std::fmod(time, clip.length))
+												: Time();
 			total += weight;
 			clip.BlendInto(pose, seconds, weight / total);
 		});
@@ -90,7 +90,7 @@ const AnimationClip *ClipBlender::MainClip() const
 float ClipBlender::NormalizedTime() const
 {
 	const AnimationClip *clip = MainClip();
-	return clip && clip->length > 0.0f ? time / clip->length : 1.0f;
+	return clip && clip->length > 0.0f ? Time() / clip->length : 1.0f;
 }
 
 bool ClipBlender::Loops(const AnimationClip &clip) const

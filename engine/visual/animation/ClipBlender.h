@@ -35,7 +35,7 @@ public:
 	// Changes the mix without a restart. The weights must add up to 1.
 	void SetMix(std::span<const WeightedClip> mix) { clips.assign(mix.begin(), mix.end()); }
 	void FadeFromLastPose(float duration);
-	void SetTime(float seconds) { time = seconds; }
+	void SetTime(double seconds) { time = seconds; }
 
 	// `groundSpeed` is in model units per second. Returns the root motion of this step, in model space.
 	Vector3 Advance(float seconds, float rate, float groundSpeed);
@@ -43,7 +43,7 @@ public:
 	const Pose &Evaluate();
 
 	const AnimationClip *MainClip() const; // the one with the highest weight, or null
-	float Time() const { return time; }
+	float Time() const { return static_cast<float>(time); }
 	float NormalizedTime() const; // 1 at the end of the main clip's first pass
 
 private:
@@ -58,7 +58,7 @@ private:
 
 	std::vector<WeightedClip> clips;
 	WrapMode wrap = WrapMode::Default;
-	float time = 0.0f;
+	double time = 0.0; // a loop may run for days
 	float gaitPhase = 0.0f, gaitSpeed = 0.0f;
 	float fadeTime = 0.0f, fadeLength = 0.0f;
 	std::unique_ptr<Poses> poses; // allocated by the first Evaluate, so never on servers

@@ -115,3 +115,17 @@ TEST(SkinnedRenderer, ClipsSetTheirProps)
 	archer.Play("NoSuchClip");
 	EXPECT_EQ(archer.clip, "Shoot");
 }
+
+TEST(SkinnedRenderer, ALoopStillRunsAfterDays)
+{
+	TestPeer peer = World();
+	const AnimationClip *idle = peer->content.Find<CharacterRig>("Human")->FindClip("Idle");
+	ClipBlender blender;
+	blender.Play(*idle, 0.0f);
+	blender.Advance(std::round(7.0f * 86400.0f / idle->length) * idle->length, 1.0f, 0.0f);
+	for (int frame = 0; frame < 60; ++frame)
+		blender.Advance(1.0f / 60.0f, 1.0f, 0.0f);
+	const Pose pose = blender.Evaluate(), wanted = idle->Sample(1.0f);
+	for (int joint = 0; joint < MaxJoints; ++joint)
+		EXPECT_LT(Angle(pose.rotations[joint], wanted.rotations[joint]), 0.2f) << joint;
+}
