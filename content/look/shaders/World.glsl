@@ -35,7 +35,7 @@ uniform mat4 world, view, viewProj, shadowProj;
 uniform vec4 joints[72], dyes[18]; // 3x4 matrix palette; bottom and top colour of each dye
 #endif
 uniform vec4 sunlight, skylight, groundLight, outline;
-uniform float seconds;
+uniform float seconds; // starts anew after 20 pi: its factors must be multiples of 0.1
 uniform vec4 subject; // what the camera follows: its distance and world position
 out vec3 worldPos, worldNormal, albedo, directLight, ambientLight, shadowCoord;
 #ifdef FADING

@@ -28,6 +28,9 @@ namespace
 
 constexpr int maxPointLights = 4;
 
+// After this many seconds the shaders' waves start anew: all their frequencies are multiples of 0.1.
+constexpr double wavePeriod = 62.83185307179586; // 20 pi
+
 // Removes a component from a list when the component is destroyed.
 struct ListEntryProxy : RenderProxy
 {
@@ -164,6 +167,9 @@ void SceneView::Update(float seconds)
 		if (main)
 			landscape->SelectLods(main->Position());
 	particles->Update(seconds);
+	// OGRE sums up the frames in a float, which stands still after days.
+	Ogre::ControllerManager::getSingleton().setElapsedTime(
+		static_cast<float>(std::fmod(app.clock.UnscaledTime(), wavePeriod)));
 	UpdateCameras();
 	UpdateLighting();
 	warmUp.Update();
