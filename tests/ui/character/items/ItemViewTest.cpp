@@ -5,6 +5,7 @@
 #include "character/stats/CharacterDataCache.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/items/BaseItem.h"
+#include "core/items/EquipmentSet.h"
 #include "core/items/ItemExtension.h"
 #include "core/rules/Attribute.h"
 #include "core/rules/DamageElement.h"
@@ -131,6 +132,8 @@ TEST_F(ItemView, OffersTheButtonsThatSuitTheItem)
 TEST_F(ItemView, SetEffectsKeepTheirNumbersAndUnknownGemsAreEmptySockets)
 {
 	const auto boots = Make("WatchmansBoots");
+	std::vector<EquipmentBonus> &effects = boots->GetEquipmentItem()->GetEquipmentSet()->effects;
+	effects.emplace(effects.begin() + 1); // 3 pieces give nothing more
 	boots->sockets = {BaseGameData::MakeDataId("Bread"), BaseGameData::MakeDataId("Ruby")};
 	Wear(boots);
 	std::string text = Show(boots);
