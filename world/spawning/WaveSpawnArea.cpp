@@ -106,10 +106,12 @@ Vector3 WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
 	Vector3 position = Zero;
 	for (int i = 0; i < maxTries; ++i)
 	{
-		position = GetRandomPosition_Wave(playerPosition);
-		if (!LiesInSafeArea(App(), position) &&
-			(!navigation.HasMesh() ||
-			 navigation.FindPath(position, playerPosition, path, false) == PathStatus::Complete))
+		const Vector3 candidate = GetRandomPosition_Wave(playerPosition);
+		if (LiesInSafeArea(App(), candidate))
+			continue;
+		position = candidate;
+		if (!navigation.HasMesh() ||
+			navigation.FindPath(position, playerPosition, path, false) == PathStatus::Complete)
 			break;
 	}
 	return position;

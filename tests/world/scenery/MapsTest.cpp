@@ -407,6 +407,9 @@ TEST(Maps, WolvesCantReachTheIsland)
 	const Navigation &navigation = walk.host->Get<Navigation>();
 	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Island"), corners, false), PathStatus::Partial);
 	EXPECT_EQ(navigation.FindPath(walk.Place("Shore"), walk.Place("Marsh"), corners, false), PathStatus::Complete);
+	walk.Player().Teleport(walk.Place("Island"));
+	walk.session.Run(0.1f);
+	EXPECT_TRUE(walk.Player().IsInSafeArea()) << "or night waves would begin there";
 }
 
 TEST(Maps, ACartLeftUnderTheGroundComesBack)
