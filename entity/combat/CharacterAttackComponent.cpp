@@ -227,9 +227,16 @@ void CharacterAttackComponent::ReduceAmmo(const CharacterItem *weapon, bool isLe
 										  std::int16_t amount)
 {
 	increaseDamages.Clear();
+	if (!Character().IsInSafeArea()) // from there, a shot hurts nobody
+		TakeAmmo(weapon, isLeftHand, increaseDamages, amount);
+}
+
+void CharacterAttackComponent::TakeAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
+										std::int16_t amount)
+{
 	BaseCharacterEntity &self = Character();
 	const IWeaponItem *item = WeaponItemOf(weapon);
-	if (!item || amount <= 0 || self.IsInSafeArea()) // from there, a shot hurts nobody
+	if (!item || amount <= 0)
 		return;
 	if (item->AmmoCapacity() > 0)
 	{
@@ -250,7 +257,7 @@ void CharacterAttackComponent::ReduceAmmo2(const CharacterItem *weapon, bool isL
 {
 	const IWeaponItem *item = WeaponItemOf(weapon);
 	DamageAmounts ignored;
-	ReduceAmmo(weapon, isLeftHand, ignored, item && item->AmmoCapacity() > 0 ? amount : std::int16_t{1});
+	TakeAmmo(weapon, isLeftHand, ignored, item && item->AmmoCapacity() > 0 ? amount : std::int16_t{1});
 }
 
 // --- The server's decisions
