@@ -6,6 +6,7 @@
 #include "entity/combat/CharacterSkillComponent.h"
 #include "tests/support/CombatWorld.h"
 #include "tests/support/TestSession.h"
+#include "world/player/PlayerItems.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 
 namespace Talvaro
@@ -82,7 +83,7 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	hero.SetLevel(10);
 	CombatWorld::Give(hero, "Arrow", 20);
 	CombatWorld::Give(hero, "Bullet", 20);
-	for (const char *skill : {"FireBolt", "HealingCircle", "SummonWolf", "CallHorse"})
+	for (const char *skill : {"FireBolt", "HealingCircle", "SummonWolf"})
 		CombatWorld::Teach(hero, skill);
 	const auto hunt = [&](auto request)
 	{
@@ -106,7 +107,9 @@ TEST(FirstHunt, AGuestFightsLootsCastsRidesDiesAndComesBack)
 	hero.SetCurrentMp(hero.MaxMp());
 	EXPECT_TRUE(repeat(hero, cast("HealingCircle"), [&] { return !hero.Buffs().IsEmpty(); }));
 	EXPECT_TRUE(repeat(hero, cast("SummonWolf"), [&] { return own.Summons().Count() == 2; }));
-	EXPECT_TRUE(repeat(hero, cast("CallHorse"), [&] { return own.GetPassengingVehicle().objectId != 0; }));
+	const std::int16_t reins = CombatWorld::Give(hero, "HorseReins");
+	EXPECT_TRUE(repeat(
+		hero, [&] { own.Items().RequestUseItem(reins); }, [&] { return own.GetPassengingVehicle().objectId != 0; }));
 
 	CombatWorld::Hit(hero, nullptr, 1e5f);
 	ASSERT_TRUE(session.RunUntil([&] { return own.IsDead() && !own.GetPassengingVehicle().objectId; }));
