@@ -117,7 +117,12 @@ void CentralNetworkManager::RemoveAppServer(ConnectionId connection)
 	mapSpawnServerPeers.erase(connection);
 	chatServerPeers.erase(connection);
 	if (const auto server = mapServerPeers.extract(connection))
+	{
 		mapServerPeersBySceneName.erase(server.mapped().extra);
+		for (const ServersByConnection *others : {&mapServerPeers, &instanceMapServerPeers})
+			for (const auto &[other, peer] : *others)
+				SendAddressNotice(other, server.mapped(), ResponseAppServerAddressMessage::Error::ServerNotFound);
+	}
 	if (const auto server = instanceMapServerPeers.extract(connection))
 		instanceMapServerPeersByInstanceId.erase(server.mapped().extra);
 	mapUserIds.erase(connection);
@@ -144,10 +149,11 @@ void CentralNetworkManager::BroadcastAppServers(const CentralServerPeerInfo &new
 		SendAddressNotice(newcomer.connectionId, chatServerPeers.begin()->second);
 }
 
-void CentralNetworkManager::SendAddressNotice(ConnectionId to, const CentralServerPeerInfo &peer)
+void CentralNetworkManager::SendAddressNotice(ConnectionId to, const CentralServerPeerInfo &peer,
+											  ResponseAppServerAddressMessage::Error error)
 {
 	Answer(*Server(), to, MMOMessageTypes::ResponseAppServerAddress, 0,
-		   ResponseAppServerAddressMessage{.peerInfo = peer});
+		   ResponseAppServerAddressMessage{.error = error, .peerInfo = peer});
 }
 
 // --- look-ups and reports

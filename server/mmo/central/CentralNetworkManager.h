@@ -127,7 +127,8 @@ private:
 	void AddChatServer(const CentralServerPeerInfo &peer);
 	void RemoveAppServer(ConnectionId connection);
 	void BroadcastAppServers(const CentralServerPeerInfo &newcomer);
-	void SendAddressNotice(ConnectionId to, const CentralServerPeerInfo &peer);
+	void SendAddressNotice(ConnectionId to, const CentralServerPeerInfo &peer,
+						   ResponseAppServerAddressMessage::Error error = {});
 
 	// What strangers can cause is a warning: the log holds only so many of one kind.
 	template <LogLevel level = LogLevel::Info, class... Args>

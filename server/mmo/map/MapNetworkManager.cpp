@@ -267,10 +267,15 @@ void MapNetworkManager::HandleResponseAppServerAddress(ConnectionId, NetReader &
 {
 	const auto header = message.Read<BaseAckMessage>();
 	const auto response = message.Read<ResponseAppServerAddressMessage>();
-	if (message.HasFailed() || header.responseCode != AckResponseCode::Success)
+	if (message.HasFailed())
 		return;
 	const CentralServerPeerInfo &peer = response.peerInfo;
-	if (peer.peerType == CentralServerPeerType::Chat)
+	if (header.responseCode != AckResponseCode::Success)
+	{
+		if (peer.peerType == CentralServerPeerType::MapServer)
+			mapServerConnectionIdsBySceneName.erase(peer.extra);
+	}
+	else if (peer.peerType == CentralServerPeerType::Chat)
 	{
 		// While the old link has not timed out yet, this only sets where it is tried next.
 		ChatLink().networkAddress = peer.networkAddress;

@@ -42,6 +42,8 @@ void MapWarps::WarpToMap(Player &player, const std::string &mapId, Vector3 posit
 {
 	if (CanReach(mapId))
 		Depart(player, {.location = MapLocation{mapId, position}}, map.mapServerConnectionIdsBySceneName.at(mapId));
+	else if (HasScene(mapId))
+		player.SendGameMessage(GameMessage::ServiceNotAvailable);
 }
 
 void MapWarps::WarpToInstance(Player &player, const std::string &mapId)

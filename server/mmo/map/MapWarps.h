@@ -26,8 +26,8 @@ public:
 
 	explicit MapWarps(MapNetworkManager &owner) : map(owner) {}
 
-	bool CanReach(const std::string &mapId) const; // the map has a scene and a known server
-	// Does nothing if the map cannot be reached.
+	bool CanReach(const std::string &mapId) const; // the map has a scene and a running server
+	// Refuses with a message while no server runs the map.
 	void WarpToMap(Player &player, const std::string &mapId, Vector3 position);
 	// A party's leader takes along its living members within `joinInstanceMapDistance`. Other members are refused.
 	void WarpToInstance(Player &player, const std::string &mapId);

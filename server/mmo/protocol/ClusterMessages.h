@@ -121,7 +121,7 @@ template <class Stream> void Serialize(Stream &stream, RequestAppServerAddressMe
 	stream.Value(message.extra);
 }
 
-// Also sent unasked, with ack id 0, to tell map servers of other servers.
+// Also sent unasked, with ack id 0, to tell map servers of other servers: ServerNotFound, of a map server that has left.
 struct ResponseAppServerAddressMessage
 {
 	enum class Error : std::uint8_t

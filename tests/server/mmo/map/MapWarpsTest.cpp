@@ -57,6 +57,7 @@ protected:
 	}
 
 	std::vector<std::string> storedAtWarp, scenes, lines; // outlive the cluster's events
+	std::vector<GameMessage> messages;
 	TestCluster cluster{{.maps = {"Field", "Island"}}};
 };
 
@@ -80,6 +81,20 @@ TEST_F(MapWarpsTest, SavesBeforeItSendsTheClientOn)
 	EXPECT_EQ(storedAtWarp, std::vector<std::string>{"Island"});
 	EXPECT_EQ(scenes, std::vector<std::string>{"IslandScene"});
 	EXPECT_TRUE(ada.dialogs.empty());
+}
+
+TEST_F(MapWarpsTest, NobodyIsSentToAMapThatHasClosed)
+{
+	Client &ada = cluster.Join("Ada");
+	ada.Map().onClientReceiveGameMessage.Add(&ada.Map(), [&](GameMessage message) { messages.push_back(message); });
+	auto &island = *cluster.MapServer("Island");
+	island.Do([&] { island.Map().StopServer(); });
+	cluster.Run(0.5f);
+	Warp(ada, "Island");
+	cluster.Run(0.5f);
+	EXPECT_EQ(cluster.ServerOf(ada), cluster.MapServer("Field"));
+	EXPECT_FALSE(cluster.OnServer(ada)->IsWarping());
+	EXPECT_EQ(messages, std::vector{GameMessage::ServiceNotAvailable});
 }
 
 TEST_F(MapWarpsTest, ALineThatIsLateAtTheNextServerIsNotReadAgain)
