@@ -363,8 +363,10 @@ void NetworkObjects::SendReliably(const SyncFieldBase &field)
 	if (!identity || !identity->isSpawned || identity->replication->remoteObserverCount == 0)
 		return;
 	SendChanges(*identity, identity->replication->dirty & identity->layout->reliableFields);
+	const std::uint64_t bit = std::uint64_t{1} << field.index;
 	for (Observer *observer : identity->replication->observers)
-		server->SendSnapshot(*observer, *identity, std::uint64_t{1} << field.index);
+		server->SendSnapshot(*observer, *identity, bit);
+	MarkSent(*identity, bit, app.clock.UnscaledTime()); // an unreliable copy could overtake the changes before it
 }
 
 void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFunction &function, std::uint8_t index,

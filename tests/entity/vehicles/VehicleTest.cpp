@@ -172,7 +172,7 @@ TEST_F(VehicleTest, ExitsEndAtTheExitPositionOverALossyLink)
 	for (int ride = 0; ride < 25; ++ride)
 	{
 		ASSERT_TRUE(Replica(world.Host(), id).EnterVehicle(&Cart(world.Host()), 0));
-		world.Run(1.5f, 0.05f);
+		world.Run(ride % 2 ? 0.1f : 1.5f, 0.05f);
 		const Vector3 exit = Replica(world.Host(), id).ExitVehicle();
 		world.Run(4.0f, 0.05f);
 		for (const auto &peer : world.Peers())
