@@ -264,7 +264,8 @@ void LanRpgNetworkManager::OnStopping()
 	// Guests save what they have received, so they need this frame's changes too.
 	FlushChanges();
 	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
-	NetworkManager::FlushNetwork();
+	if (Server())
+		Server()->Flush();
 }
 
 void LanRpgNetworkManager::OnStopServer()
