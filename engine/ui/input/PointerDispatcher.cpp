@@ -132,6 +132,7 @@ bool PointerDispatcher::HandleEvent(const Input::RawEvent &raw)
 		{
 			HandleUp(StateOf(raw.number), Key::MouseLeft, false);
 			UpdateHover(nullptr, MakeEvent(StateOf(raw.number), Key::MouseLeft));
+			std::erase_if(states, [&](const PointerState &state) { return state.pointer == raw.number; });
 		}
 		return false;
 	case Kind::FocusLost:
