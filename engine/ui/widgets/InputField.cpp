@@ -407,7 +407,8 @@ int InputField::CharacterIndexAt(Vector2 screenPoint) const
 	while (at < line.end &&
 		   (textLayout.CharacterX(at) + textLayout.CharacterX(at + 1)) / 2.0f - textLayout.CharacterX(line.begin) < x)
 		++at;
-	return at;
+	// What is being composed is shown at the caret, but isn't part of the text yet.
+	return at <= caret ? at : std::max(caret, at - static_cast<int>(ToCodePoints(composition).size()));
 }
 
 void InputField::OnPointerDown(const PointerEvent &event)

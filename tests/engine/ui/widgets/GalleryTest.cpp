@@ -156,6 +156,20 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	field.SetText("much too long a name");
 	EXPECT_THAT(events, ElementsAre("much too lon"));
 
+	// A click into a composition leaves the caret where it was.
+	field.SetText("ab");
+	driver.Click("Names/Name");
+	driver.Press(Key::Home);
+	input.FeedComposition("하하하", 3);
+	peer.Run(0.5); // no double click
+	const UiRect &area = field.GetRect().ScreenRect();
+	driver.MoveTo({area.x + 32.0f, driver.CenterOf("Names/Name").y});
+	driver.Down();
+	driver.Up();
+	input.FeedComposition("", 0);
+	driver.Type("x");
+	EXPECT_EQ(field.GetText(), "xab");
+
 	// A password can't be copied.
 	driver.Click("Password");
 	driver.Press(Key::A, Key::LeftControl);
