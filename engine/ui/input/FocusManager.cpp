@@ -61,7 +61,7 @@ void FocusManager::Select(SceneObject *object)
 {
 	if (selected == object)
 		return;
-	const Ref<SceneObject> before = selected;
+	SceneObject *const before = selected; // also valid if the end of the typing destroys it
 	selected = object;
 	isPreselected = false;
 	if (before)

@@ -136,6 +136,7 @@ void Ui::UpdateRoots()
 				painter->DropLayer(layer.id);
 	roots = std::move(now);
 	hasLayerSetChanged = true;
+	++stats.arranged; // something else may be under the pointer now
 	areRootsStale = false;
 }
 

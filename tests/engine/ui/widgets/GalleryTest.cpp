@@ -177,6 +177,27 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	EXPECT_EQ(input.Clipboard(), "hive");
 }
 
+TEST_F(GalleryTest, AFieldMayBeDestroyedWhenItsTypingEnds)
+{
+	auto &field = Get<InputField>("Names/Name");
+	field.onEndEdit.Add(nullptr, [&](const std::string &) { field.Self().Destroy(); });
+	driver.Click("Names/Name");
+	driver.Click("Refine");
+	EXPECT_EQ(peer->Get<Ui>().Selected(), &driver.Find("Refine"));
+}
+
+TEST_F(GalleryTest, NothingIsHoveredInAHiddenCanvas)
+{
+	auto &button = Get<Button>("Refine");
+	driver.PointAt("Refine");
+	EXPECT_TRUE(button.IsHovered());
+	for (SceneObject *above = &button.Self(); above; above = above->Parent())
+		if (auto *canvas = above->Get<Canvas>())
+			canvas->SetEnabled(false);
+	peer.Frame();
+	EXPECT_FALSE(button.IsHovered());
+}
+
 TEST_F(GalleryTest, DropdownPopupTakesPointerAndKeys)
 {
 	auto &dropdown = Get<Dropdown>("Share");
