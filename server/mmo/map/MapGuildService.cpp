@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "character/inventory/Inventory.h"
 #include "core/game/SocialSystemSetting.h"
 #include "core/util/GenericUtils.h"
 #include "core/util/Names.h"
+#include "core/util/Saturate.h"
 #include "server/database/jobs/DatabaseJobs.h"
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "server/mmo/map/MapNetworkManager.h"
@@ -200,8 +202,11 @@ void MapGuildService::OnGuildFounded(Player &founder, std::int32_t id, const std
 
 Routine MapGuildService::IncreaseGuildExpRoutine(std::int32_t id, std::int32_t exp)
 {
+	exp = SaturatingAdd(exp, std::exchange(unstoredExp[id], 0));
 	const IncreaseGuildExpJob job(map.Database(), id, exp, GuildData::SystemSetting().guildExpTree);
 	const GuildExpChange result = co_await job;
+	if (job.IsError())
+		unstoredExp[id] = SaturatingAdd(unstoredExp[id], exp);
 	if (!result.isFound)
 		co_return;
 	changedIds.insert(id);

@@ -43,6 +43,8 @@ private:
 	void AddCopy(const SocialGroupData &stored) override;
 	void RemoveCopy(std::int32_t id) override;
 	void ReconcileSettings(SocialGroupData &stored) override;
+
+	std::map<std::int32_t, std::int32_t> unstoredExp; // by guild id: what failed jobs held goes into the next
 };
 
 }

@@ -319,7 +319,12 @@ TEST_F(MapSocialTest, GuildProgressAddsUpAndSurvivesALostChatServer)
 	Rest();
 	const auto gain = [&](Client &member, int exp)
 	{ OnServer(member, [&](auto &map, Player &player) { map.Guilds().IncreaseGuildExp(player, exp); }); };
-	gain(ada, 30);
+	for (const char *columns : {"exp TO broken", "broken TO exp"}) // the first job fails
+	{
+		cluster.Database().AcquireConnection()->Command(fmt::format("ALTER TABLE guild RENAME COLUMN {}", columns));
+		gain(ada, 15);
+		cluster.Run(0.1f);
+	}
 	gain(bo, 30);
 	Rest();
 	// The second level is earned elsewhere while the first point is spent.
