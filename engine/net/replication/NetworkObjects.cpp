@@ -149,16 +149,14 @@ NetworkTransform *NetworkObjects::TransformOf(const NetworkIdentity &identity)
 
 void NetworkObjects::AddTransform(NetworkTransform &tracked)
 {
+	tracked.entryIndex = static_cast<std::uint32_t>(transforms.size());
 	transforms.push_back({&tracked, &tracked.Self(), &tracked.GetNetworkIdentity()});
 }
 
 void NetworkObjects::RemoveTransform(NetworkTransform &tracked)
 {
-	const auto it = std::find_if(transforms.begin(), transforms.end(),
-								 [&](const TransformEntry &entry) { return entry.transform == &tracked; });
-	if (it == transforms.end())
-		return;
-	*it = transforms.back();
+	transforms.back().transform->entryIndex = tracked.entryIndex;
+	transforms[tracked.entryIndex] = transforms.back();
 	transforms.pop_back();
 }
 

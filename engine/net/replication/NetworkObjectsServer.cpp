@@ -482,6 +482,7 @@ void NetworkObjects::Server::SendState(NetworkIdentity &identity, std::uint64_t 
 		// Offset by the slot, so that objects that start together are due in different frames.
 		entry.pose = {transform->Posed(), ++transform->streamedCount + r.slot, transform->sample->Yaw()};
 		forOthers &= ~transformBit;
+		objects.transforms[transform->entryIndex].isAtRest = false; // until it has settled
 	}
 	entry.isLate = false;
 	entry.mayWait = MayWait(identity, forOthers, now);

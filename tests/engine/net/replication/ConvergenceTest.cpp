@@ -170,7 +170,7 @@ private:
 TEST(Convergence, AllCopiesEqualTheServersAtEveryRest)
 {
 	const auto seed =
-		static_cast<std::uint32_t>(testing::GTEST_FLAG(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 1);
+		static_cast<std::uint32_t>(testing::GTEST_FLAG(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 798);
 	const LinkConditions links[] = {{}, {.delay = 0.15, .jitter = 0.1, .loss = 0.1, .duplicates = 0.05}};
 	for (const LinkConditions &link : links)
 	{
