@@ -261,6 +261,7 @@ void LanRpgNetworkManager::OnStopping()
 	if (!isSavePending) // the host may have ended before it saved its half
 		Save();
 	PlayerCharacters().owningCharacter = nullptr;
+	SaveFiles::Current().Flush(); // the host's half comes first
 	// Guests save what they have received, so they need this frame's changes too.
 	FlushChanges();
 	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
@@ -644,6 +645,7 @@ void LanRpgNetworkManager::WarpCharacterToInstance(BasePlayerCharacterEntity &pl
 void LanRpgNetworkManager::ChangeMap(BaseMapInfo &map, Vector3 position)
 {
 	Save();
+	SaveFiles::Current().Flush(); // the host's half comes first
 	FlushChanges();               // guests save their characters when they hear of the new map
 	SaveSystem().OnServerStart(); // no world or storage is saved until the new map's are loaded
 	savedWorld.reset();

@@ -36,6 +36,8 @@ public:
 	// Runs the callback on the main loop once the writes queued this frame are on disk, or have failed. Without any, it
 	// runs at the end of the frame.
 	void WhenWritten(std::function<void(bool isWritten)> callback);
+	// Waits for all of them.
+	DataFolder &Flush();
 
 	// These flush pending writes first.
 	std::vector<std::string> List(); // all "*.sav", sorted
@@ -71,7 +73,6 @@ private:
 	void Commit();
 	void WriteNext();
 	void ReportWriteResult(bool isWritten, const std::string &name);
-	DataFolder &Flush();
 
 	Application &app;
 	DataFolder &folder;
