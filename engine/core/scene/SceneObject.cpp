@@ -138,7 +138,7 @@ void SceneObject::MarkActive()
 	active = true;
 	NotifyParentsWatchers();
 	for (SceneObject *child : children)
-		if (child->activeSelf)
+		if (child->activeSelf && !child->isDestroying)
 			child->MarkActive();
 }
 
@@ -465,6 +465,7 @@ void SceneObject::MarkDestroyed()
 void SceneObject::RunDestruction()
 {
 	isDestroying = true;
+	InvalidateReferences(); // a callback may have added it since the others were marked
 	ForEachMutable(components, [](Component &component) { return component.RunDestruction(), true; });
 	ForEachMutable(children, [](SceneObject &child) { return child.RunDestruction(), true; });
 }

@@ -250,6 +250,19 @@ TEST_F(SceneTest, DestroysAtTheEndOfTheFrame)
 	peer.Frame();
 	EXPECT_FALSE(peer->scenes.Find("Moved"));
 
+	// Nor does the activation of its parent.
+	auto &dying = SceneObject::Make(*peer, "Dying", &parent);
+	Ref<SceneObject> late;
+	dying.Add<Recorder>().onCallback = [&](const std::string &what)
+	{
+		parent.SetActive(false);
+		parent.SetActive(true);
+		EXPECT_FALSE(dying.IsActive()) << what;
+		late = &SceneObject::Make(*peer, "Late", &dying);
+	};
+	dying.DestroyNow();
+	EXPECT_FALSE(late);
+
 	auto &now = parent.Add<Recorder>();
 	now.DestroyNow();
 	EXPECT_EQ(parent.Get<Recorder>(), nullptr);
