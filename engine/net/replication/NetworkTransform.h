@@ -116,7 +116,7 @@ private:
 	double settleTime = never;
 	double streamEndTime = -never;   // server
 	std::uint32_t streamedCount = 0; // server
-	std::uint32_t entryIndex = 0; // in NetworkObjects::transforms, while it is enabled
+	std::uint32_t entryIndex = 0;    // in NetworkObjects::transforms, while it is enabled
 	std::uint32_t transformVersion = 0;
 	std::uint8_t sentTeleportCount = 0; // server
 	// Server: how far the owner may move the object now.

@@ -35,8 +35,8 @@ public:
 	Task<bool> Load(std::int32_t id, std::string characterId);
 	// Reads groups again whose changes may not have been relayed. Those that are not loaded are ignored.
 	void RefreshIfLoaded(std::int32_t id);
-	// Relays were lost in both directions while the link was down: reads all groups again, and has the other map servers
-	// read those that have changed here.
+	// Relays were lost in both directions while the link was down: reads all groups again, and has the other map
+	// servers read those that have changed here.
 	void OnChatLinkOpened();
 
 	// A member change from another map server.
