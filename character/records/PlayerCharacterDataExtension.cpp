@@ -1,6 +1,7 @@
 #include "character/records/PlayerCharacterDataExtension.h"
 
 #include <algorithm>
+#include <chrono>
 #include <limits>
 #include <set>
 #include <type_traits>
@@ -22,6 +23,7 @@
 #include "core/skills/GuildSkill.h"
 #include "core/util/GenericUtils.h"
 #include "core/util/Saturate.h"
+#include "engine/core/scene/Application.h"
 
 namespace Talvaro
 {
@@ -544,9 +546,19 @@ int IndexOfQuest(IPlayerCharacterData &character, std::int32_t dataId)
 	return IndexOf(character.Quests(), [=](const CharacterQuest &quest) { return quest.dataId == dataId; });
 }
 
+PlayerCharacterDataLastUpdateComparer::PlayerCharacterDataLastUpdateComparer()
+{
+	using namespace std::chrono;
+	// A save may be hours ahead of this clock, since it has the local time of where it was made.
+	const auto time = floor<milliseconds>(Application::Current().clock.Now()) + days(1);
+	tomorrow = static_cast<std::uint32_t>((time - sys_days(year(1) / 1 / 1)).count());
+}
+
 int PlayerCharacterDataLastUpdateComparer::Compare(const PlayerCharacterData &x, const PlayerCharacterData &y) const
 {
-	return ((x.lastUpdate > y.lastUpdate) - (x.lastUpdate < y.lastUpdate)) * sortMultiplier;
+	const std::uint32_t ageOfX = tomorrow - static_cast<std::uint32_t>(x.lastUpdate);
+	const std::uint32_t ageOfY = tomorrow - static_cast<std::uint32_t>(y.lastUpdate);
+	return ((ageOfX < ageOfY) - (ageOfX > ageOfY)) * sortMultiplier;
 }
 
 }

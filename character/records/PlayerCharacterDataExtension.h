@@ -65,10 +65,12 @@ bool IncreaseAge(IPlayerCharacterData &character);
 int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId);
 int IndexOfQuest(IPlayerCharacterData &character, std::int32_t dataId);
 
-// Orders characters by the time of their last save. Desc puts the most recent first.
+// Orders characters by the time of their last save. Desc puts the most recent first. As `lastUpdate` wraps every 49.7
+// days, it compares their ages, which are right up to 48 days.
 class PlayerCharacterDataLastUpdateComparer
 {
 public:
+	PlayerCharacterDataLastUpdateComparer();
 	PlayerCharacterDataLastUpdateComparer &Asc() { return sortMultiplier = 1, *this; }
 	PlayerCharacterDataLastUpdateComparer &Desc() { return sortMultiplier = -1, *this; }
 	int Compare(const PlayerCharacterData &x, const PlayerCharacterData &y) const;
@@ -77,6 +79,7 @@ public:
 
 private:
 	int sortMultiplier = 1;
+	std::uint32_t tomorrow; // as a `lastUpdate`
 };
 
 }

@@ -52,7 +52,7 @@ public:
 	virtual void SaveStorage(const std::string &hostCharacterId, const StorageItems &storageItems) = 0;
 
 	virtual void SaveCharacter(IPlayerCharacterData &character) = 0;
-	virtual std::vector<PlayerCharacterData> LoadCharacters() = 0;
+	virtual std::vector<PlayerCharacterData> LoadCharacters() = 0; // the last saved first
 };
 
 }

@@ -69,9 +69,10 @@ TEST(SaveSystem, RoundTripsCharactersWorldsAndStorages)
 {
 	Host host;
 	PlayerCharacterData bo = FullCharacter("host1"), other = FullCharacter("guest2");
-	host.peer->clock.SetNow(std::chrono::system_clock::time_point(std::chrono::hours(500'000)));
+	// `lastUpdate` wraps in between.
+	host.peer->clock.SetNow(std::chrono::system_clock::time_point(std::chrono::hours(499'190)));
 	host.saves.SaveCharacter(bo);
-	host.peer->clock.SetNow(std::chrono::system_clock::time_point(std::chrono::hours(500'001)));
+	host.peer->clock.SetNow(std::chrono::system_clock::time_point(std::chrono::hours(499'220)));
 	host.saves.SaveCharacter(other);
 	host.session->Build("hut", 50);
 	host.session->Build("ruin", 0);
@@ -90,7 +91,7 @@ TEST(SaveSystem, RoundTripsCharactersWorldsAndStorages)
 	EXPECT_EQ(characters[1].quests[0]->killedMonsters, bo.quests[0]->killedMonsters);
 	EXPECT_EQ(characters[1].selectableEquipWeapons[1]->leftHand->sockets, (std::vector{4, 0, -6}));
 	EXPECT_EQ(Bytes(characters[1]), Bytes(bo));
-	EXPECT_EQ(characters[0].lastUpdate - characters[1].lastUpdate, 3'600'000);
+	EXPECT_EQ(std::int64_t{characters[0].lastUpdate} - characters[1].lastUpdate, 30 * 3'600'000 - (1LL << 32));
 
 	const auto before = host.session->buildings;
 	host.session->buildings.clear();

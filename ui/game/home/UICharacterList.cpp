@@ -1,7 +1,7 @@
 #include "ui/game/home/UICharacterList.h"
 
 #include "character/records/CharacterLookups.h"
-#include "character/records/PlayerCharacterDataExtension.h"
+#include "character/records/PlayerCharacterData.h"
 #include "character/stats/StatTotals.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/contracts/BaseGameSaveSystem.h"
@@ -142,8 +142,6 @@ bool UICharacterList::ShowCharacters(const std::vector<PlayerCharacterData> &sav
 		return false;
 	}
 
-	const auto isNewer = PlayerCharacterDataLastUpdateComparer().Desc();
-	std::ranges::stable_sort(characters, [&](const Record &a, const Record &b) { return isNewer(*a, *b); });
 	for (const Record &character : characters)
 		if (BaseCharacterModel *model = previews.Add(character->id, *character))
 		{

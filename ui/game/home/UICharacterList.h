@@ -45,7 +45,8 @@ public:
 	virtual void OnClickDelete2(); // the deletion is confirmed
 
 protected:
-	// Replaces the list. Characters of an unknown template or class are left out. Returns whether any is listed.
+	// Replaces the list and selects the first. Characters of an unknown template or class are left out. Returns whether
+	// any is listed.
 	bool ShowCharacters(const std::vector<PlayerCharacterData> &saved);
 	// The selected character; without one, tells the player and returns null.
 	PlayerCharacterData *RequireSelectionToStart() const;

@@ -282,6 +282,20 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 	EXPECT_TRUE(driver.Find("CharacterListWindow/Empty").IsActive());
 }
 
+TEST_F(Online, TheServerOrdersTheCharacters)
+{
+	cluster.Add("Ada");
+	Connect();
+	LogIn("Ada", TestCluster::password);
+	auto &list = Find<UIMmoCharacterList>();
+	const auto newest = std::make_shared<PlayerCharacterData>(*list.SelectedPlayerCharacterData());
+	const auto old = std::make_shared<PlayerCharacterData>(*newest);
+	old->id = "old";
+	old->lastUpdate = newest->lastUpdate + 1; // 49.7 days before
+	list.OnRequestedCharacters(AckResponseCode::Success, {.characters = {newest, old}});
+	EXPECT_EQ(list.SelectedPlayerCharacterData()->id, newest->id);
+}
+
 TEST_F(Online, TheIdentityFollowsTheResponses)
 {
 	const TestCluster::Client &ada = cluster.Add("Ada");
