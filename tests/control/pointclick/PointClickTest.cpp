@@ -655,13 +655,13 @@ TEST(PointClick, WhoIsProtectedIsToldThatTheyCantStrike)
 		{"two clicks", [](ControlYard &y) { ClickTwice(y, "Dummy"); }, refusal},
 		{"the attack key", [](ControlYard &y) { y.Press(Key::Q); }, refusal},
 		{"a skill", [](ControlYard &y) { y.Press(Key::Digit1); }, refusal},
-		{"a tree can be felled",
+		{"a tree is no enemy",
 		 [](ControlYard &y)
 		 {
 			 y.Click("Oak");
 			 y.Press(Key::Q);
 		 },
-		 ""},
+		 "This needs another tool: Axe"},
 	};
 	for (const auto &c : cases)
 	{
