@@ -190,8 +190,11 @@ void Application::Frame(double seconds)
 	RunPhase(FramePhase::Send);
 	RunPhase(FramePhase::Render);
 	RunPhase(FramePhase::End);
-	updates->RunDestruction();
-	RunPhase(FramePhase::Destroyed);
+	do
+	{
+		updates->RunDestruction();
+		RunPhase(FramePhase::Destroyed);
+	} while (updates->IsDestructionQueued());
 	updates->FreeDestroyed();
 }
 

@@ -33,7 +33,7 @@ enum class FramePhase
 	Send,       // replicated fields, remote calls and messages
 	Render,
 	End,       // before deferred destruction
-	Destroyed, // after it, before the memory is freed
+	Destroyed, // after it, before the memory is freed; again if a callback has destroyed more
 	Count,
 };
 

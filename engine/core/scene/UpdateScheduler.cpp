@@ -193,7 +193,7 @@ void UpdateScheduler::PhysicsStep()
 void UpdateScheduler::RunDestruction()
 {
 	// OnDestroy may request further destructions, which are handled in the same frame.
-	while (!objectsToDestroy.empty() || !componentsToDestroy.empty())
+	while (IsDestructionQueued())
 	{
 		for (SceneObject *object : std::exchange(objectsToDestroy, {}))
 			object->DestroyNow();

@@ -40,6 +40,7 @@ public:
 	// Frees an already destroyed object at the end of the frame, since one of its methods may still be on the stack.
 	void DeferDelete(SceneObject &object) { objectsToDelete.push_back(&object); }
 	void DeferDelete(Component &component) { componentsToDelete.push_back(&component); }
+	bool IsDestructionQueued() const { return !objectsToDestroy.empty() || !componentsToDestroy.empty(); }
 	void RunDestruction(); // of all that is queued
 	void FreeDestroyed();
 	void FlushDestroyed() { RunDestruction(), FreeDestroyed(); }

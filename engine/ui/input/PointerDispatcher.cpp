@@ -322,19 +322,23 @@ void PointerDispatcher::EndDrag(PointerState &state, PointerEvent &event)
 
 void PointerDispatcher::ReleaseDestroyedTargets()
 {
-	for (std::size_t i = 0; i < states.size(); ++i)
+	const auto isStale = [](const PointerState &state)
+	{ return (state.pressTarget && !state.pressTargetRef) || (state.dragSource && !state.dragSourceRef); };
+	// Searched anew each time, because a listener may destroy what another finger holds.
+	for (auto state = std::ranges::find_if(states, isStale); state != states.end();
+		 state = std::ranges::find_if(states, isStale))
 	{
-		PointerEvent event = MakeEvent(states[i], Key::MouseLeft);
-		if (states[i].pressTarget && !states[i].pressTargetRef)
+		PointerEvent event = MakeEvent(*state, Key::MouseLeft);
+		if (state->pressTarget && !state->pressTargetRef)
 		{
-			SceneObject *pressTarget = std::exchange(states[i].pressTarget, nullptr);
+			SceneObject *pressTarget = std::exchange(state->pressTarget, nullptr);
 			Dispatch<IPointerUp>(pressTarget, true, [&](IPointerUp &listener) { listener.OnPointerUp(event); });
 		}
-		if (states[i].dragSource && !states[i].dragSourceRef)
+		if (state->dragSource && !state->dragSourceRef)
 		{
-			if (states[i].isDragging)
-				EndDrag(states[i], event);
-			states[i].dragSource = nullptr;
+			if (state->isDragging)
+				EndDrag(*state, event);
+			state->dragSource = nullptr;
 		}
 	}
 }

@@ -16,6 +16,7 @@ namespace
 {
 
 std::vector<std::string> events;
+std::function<void()> onUp;
 
 // Records the pointer events that it receives.
 class PointerLogger : public Component,
@@ -28,7 +29,12 @@ class PointerLogger : public Component,
 public:
 	static void Describe(ClassInfo<PointerLogger> &c) { c.Base<Component>(); }
 	void OnPointerDown(const PointerEvent &) override { Record("down"); }
-	void OnPointerUp(const PointerEvent &) override { Record("up"); }
+	void OnPointerUp(const PointerEvent &) override
+	{
+		Record("up");
+		if (onUp)
+			onUp();
+	}
 	void OnPointerClick(const PointerEvent &) override { Record("click"); }
 	void OnBeginDrag(const PointerEvent &) override { Record("begin"); }
 	void OnDrag(const PointerEvent &) override { Record("drag"); }
@@ -72,6 +78,7 @@ protected:
 	PointerTest()
 	{
 		events.clear();
+		onUp = nullptr;
 		peer->scenes.LoadNow("Pointer");
 		peer.Frame();
 	}
@@ -122,6 +129,20 @@ TEST_F(PointerTest, DragEndsWhenSourceIsDeactivatedOrDestroyed)
 		EXPECT_EQ(std::count(events.begin(), events.end(), "Source end"), 1);
 		EXPECT_EQ(std::count(events.begin(), events.end(), "Source up"), 1);
 	}
+}
+
+TEST_F(PointerTest, ADestroyedTargetMayTakeAlongWhatAnotherButtonHolds)
+{
+	driver.PointAt("Source");
+	driver.Down();
+	driver.PointAt("Back");
+	driver.Down(Key::MouseRight);
+	onUp = [&source = driver.Find("Source")] { source.DestroyNow(); };
+	driver.Find("Back").Destroy();
+	peer.Frame();
+	onUp = nullptr;
+	driver.Up();
+	EXPECT_EQ(std::count(events.begin(), events.end(), "Source end"), 1);
 }
 
 TEST_F(PointerTest, ClickSurvivesReactivationButNotFocusLoss)
