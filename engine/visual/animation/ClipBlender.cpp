@@ -72,8 +72,8 @@ const Pose &ClipBlender::Evaluate()
 		[&](const AnimationClip &clip, float weight)
 		{
 			const float seconds = clip.GroundSpeed() > 0.0f ? gaitPhase * clip.length
-								  : Loops(clip) ? static_cast<float>(std::fmod(time, clip.length))
-												: Time();
+								  : Loops(clip)             ? static_cast<float>(std::fmod(time, clip.length))
+															: Time();
 			total += weight;
 			clip.BlendInto(pose, seconds, weight / total);
 		});
