@@ -30,6 +30,7 @@ public:
 private:
 	std::unique_ptr<Ogre::LogManager> log;
 	std::unique_ptr<Ogre::LogListener> listener;
+	std::unique_ptr<Ogre::RenderTargetListener> fenceKeeper; // with Mesa's software renderer only
 	std::unique_ptr<Ogre::Root> root;
 	Ogre::RenderWindow *window = nullptr;
 	Ogre::SceneManager *scene = nullptr;
