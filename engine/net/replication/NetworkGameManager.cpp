@@ -118,8 +118,10 @@ void NetworkGameManager::OnStopClient()
 
 void NetworkGameManager::LoadOfflineScene()
 {
-	if (pendingLoad && pendingLoad->isOnline)
-		pendingLoad.reset();
+	// A client that was never let in has not left it.
+	if (pendingLoad ? !pendingLoad->isOnline : App().scenes.ActiveName() == offlineScene)
+		return;
+	pendingLoad.reset();
 	if (!isShuttingDown && !offlineScene.empty())
 		BeginSceneLoad(offlineScene, false, false);
 }

@@ -17,7 +17,7 @@ namespace
 constexpr std::size_t maxListedHosts = 200;
 constexpr int maxHostsOfAddress = 4;
 
-// Per peer, because the home scene is loaded anew after a failed join.
+// Per peer, because the home scene is loaded anew after a game.
 struct KeptAddress
 {
 	std::optional<std::string> text;

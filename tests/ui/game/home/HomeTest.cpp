@@ -319,6 +319,7 @@ TEST_F(HomeTest, AFailedJoinExplainsItselfAndKeepsTheAddress)
 	ASSERT_TRUE(RunUntil([&] { return !Message().empty() && !peer->scenes.Find("Screen"); }));
 	EXPECT_EQ(Message(), "The server can’t be reached.");
 	driver.Press(Key::Return);
+	EXPECT_TRUE(List().IsVisible()) << "to try again";
 	driver.Click("Menu/Join");
 	EXPECT_EQ(peer.Find<UILanConnection>()->NetworkAddress(), "10.1.2.3");
 }
