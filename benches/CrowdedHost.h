@@ -83,7 +83,11 @@ public:
 	std::unique_ptr<SimulatedClients> Connect(int count)
 	{
 		auto clients = std::make_unique<SimulatedClients>(count, manager->Port());
-		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter(peer).Serialize(ready); };
+		clients->writeReadyExtra = [this](NetWriter &ready)
+		{
+			MakeCharacter(peer).Serialize(ready);
+			ready.Value(std::string("BotSave"));
+		};
 		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
 			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
 		};

@@ -94,7 +94,11 @@ public:
 		for (std::size_t i = 0; i < Players(); ++i)
 			vacancies.push_back(static_cast<int>(i) / settings.playersInEach * 2);
 		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port(), 4);
-		clients->writeReadyExtra = [this](NetWriter &ready) { MakeCharacter().Serialize(ready); };
+		clients->writeReadyExtra = [this](NetWriter &ready)
+		{
+			MakeCharacter().Serialize(ready);
+			ready.Value(std::string("BotSave"));
+		};
 		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
 			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
 		};
