@@ -95,10 +95,12 @@ void FollowCamera::OnLateUpdate()
 		camera->orthographicSize = zoomDistance;
 
 	// The offset follows this frame's rotation, or a shoulder view would wobble while it turns.
-	const Quaternion rotation = FromEuler({xRotation, useTargetYRotation ? prevTargetYRotation : yRotation, 0.0f});
+	const float heading = useTargetYRotation ? prevTargetYRotation : yRotation;
+	const Quaternion rotation = FromEuler({xRotation, heading, 0.0f});
 	const Vector3 backward = rotation * -Forward;
-	const Vector3 pivot = prevTargetPosition + prevTargetUp * targetOffset.y;
-	targetPosition = pivot + rotation * Vector3(targetOffset.x, 0.0f, targetOffset.z);
+	Vector3 pivot = prevTargetPosition + prevTargetUp * targetOffset.y;
+	const Vector3 shoulder = rotation * Vector3(targetOffset.x, 0.0f, targetOffset.z);
+	targetPosition = pivot + shoulder;
 
 	const bool isUnderRoof = enableWallHitSpring2 && RoofCheck() > 0.0f;
 	const LayerMask walls = isUnderRoof ? wallHitLayerMaskUnderRoof.value_or(wallHitLayerMask) : wallHitLayerMask;
@@ -111,8 +113,10 @@ void FollowCamera::OnLateUpdate()
 	{
 		// In at once, out gently.
 		const float kept = wallHitRecoverySpeed > 0.0f ? std::exp(-wallHitRecoverySpeed * DeltaTime()) : 0.0f;
-		targetPosition = SweepTo(pivot, targetPosition, walls, wallHitQueryTriggerInteraction);
-		StepAside(rotation * Right, backward, walls, kept);
+		// Eaves may hang lower than the pivot, but not than the target's middle.
+		pivot = SweepTo(Lerp(prevTargetPosition, pivot, 0.5f), pivot, walls, wallHitQueryTriggerInteraction);
+		targetPosition = SweepTo(pivot, pivot + shoulder, walls, wallHitQueryTriggerInteraction);
+		StepAside(FromEuler({0.0f, heading, 0.0f}), backward, walls, kept);
 		Vector3 clear = targetPosition + backward * zoomDistance;
 		clear = SweepTo(targetPosition, clear, walls, wallHitQueryTriggerInteraction);
 		if (waterLayerMask != 0)
@@ -163,27 +167,32 @@ Vector3 FollowCamera::SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers
 	return MoveTowards(from, to, std::max(reach, 0.0f));
 }
 
-// Moves the point that it looks at to where the camera can see past a wall, if that is worth it.
-void FollowCamera::StepAside(Vector3 right, Vector3 backward, LayerMask mask, float kept)
+// Moves the point that it looks at to where the camera can see past a wall or over eaves, if that is worth it.
+void FollowCamera::StepAside(const Quaternion &heading, Vector3 backward, LayerMask mask, float kept)
 {
 	constexpr float length = 0.6f, leastGain = 1.0f, tooNear = 2.0f;
-	const auto stepTo = [&](float side)
-	{ return SweepTo(targetPosition, targetPosition + right * side, mask, wallHitQueryTriggerInteraction); };
-	const auto reachFrom = [&](float side)
+	const auto stepTo = [&](Vector3 step)
+	{ return SweepTo(targetPosition, targetPosition + heading * step, mask, wallHitQueryTriggerInteraction); };
+	const auto reachFrom = [&](Vector3 step)
 	{
-		const Vector3 from = stepTo(side);
+		const Vector3 from = stepTo(step);
 		return Distance(from, SweepTo(from, from + backward * zoomDistance, mask, wallHitQueryTriggerInteraction));
 	};
-	float wanted = 0.0f;
-	if (const float needed = reachFrom(0.0f) + leastGain; needed < zoomDistance)
+	const Vector3 side = sidestep.x < 0.0f ? -Right : Right;
+	Vector3 wanted = Zero;
+	float needed = reachFrom(wanted) + leastGain;
+	for (const Vector3 direction : {-Forward - Up * 0.5f, side, -side}) // down, since eaves may slope
 	{
-		const float usual = sidestep < 0.0f ? -length : length, usualReach = reachFrom(usual);
-		const float otherReach = reachFrom(-usual);
-		if (std::max(usualReach, otherReach) > needed)
-			wanted = usualReach < otherReach ? -usual : usual;
+		if (needed >= zoomDistance)
+			break;
+		if (const float reach = reachFrom(direction * length); reach > needed)
+		{
+			wanted = direction * length;
+			needed = reach + leastGain;
+		}
 	}
 	sidestep = Lerp(wanted, sidestep, kept);
-	if (wanted != 0.0f && reachFrom(sidestep) < tooNear)
+	if (wanted != Zero && reachFrom(sidestep) < tooNear)
 		sidestep = wanted;
 	targetPosition = stepTo(sidestep);
 }

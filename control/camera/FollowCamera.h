@@ -47,7 +47,8 @@ public:
 	std::optional<LayerMask> wallHitLayerMaskUnderRoof; // replaces the mask there, to pass through the faded walls
 	Triggers wallHitQueryTriggerInteraction = Triggers::Ignore;
 	// Above 0, a sphere cast keeps this distance from walls, so that the near plane can't cut into them. At 0, a ray
-	// puts the camera onto the wall. With a radius, it steps aside where a wall's edge would bring it much nearer.
+	// puts the camera onto the wall. With a radius, it steps aside or back where a wall's edge or eaves would bring it
+	// much nearer.
 	float wallHitRadius = 0.0f;
 	float wallHitRecoverySpeed = 0.0f; // with a radius: easing rate per second once the view is clear; 0: at once
 	// With a radius: colliders and triggers that keep the camera out unless it looks at a point inside them.
@@ -83,7 +84,7 @@ private:
 	// Both return a position that the camera can reach from `from` without passing a wall.
 	Vector3 SpringByRay(Vector3 from, Vector3 backward, LayerMask mask) const;
 	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers triggers) const;
-	void StepAside(Vector3 right, Vector3 backward, LayerMask mask, float kept);
+	void StepAside(const Quaternion &heading, Vector3 backward, LayerMask mask, float kept);
 	void FadeObstacles(bool isUnderRoof);
 
 	// The target's last known pose.
@@ -93,7 +94,7 @@ private:
 	Vector3 targetPosition = Zero; // the point that it looks at
 	float currentDistance = 0.0f;
 	float springCompression = 0.0f; // metres by which walls shorten zoomDistance
-	float sidestep = 0.0f;          // metres to the right
+	Vector3 sidestep = Zero;        // metres along its heading's axes
 	ObstacleFader fader;
 	std::array<QueryHit, 64> obstacleHits;
 };

@@ -38,6 +38,7 @@ protected:
 		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Barrel"})"},
 		{"TestLake.json", R"({"BoxCollider": {"center": [0, -5, 0], "size": [50, 10, 50], "isTrigger": true}})"},
 		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Barrel"})"},
+		{"TestHouse.json", R"({"ShapeMeshSource": "HeatherHouse", "MeshCollider": {}})"},
 	})};
 	FollowCameraControls *rig = nullptr;
 };
@@ -107,6 +108,19 @@ TEST_F(FollowCameraTest, LooksPastACornerRatherThanFromTheTargetsHead)
 	corner.SetActive(false);
 	peer.Run(2.0);
 	EXPECT_NEAR(rig->Position().x, 0.0f, 0.01f);
+}
+
+TEST_F(FollowCameraTest, LooksOverTheEavesAtATargetBelowThem)
+{
+	rig->xRotation = 18.0f;
+	rig->yRotation = -90.0f;
+	SceneObject &house = Add("TestHouse", Zero, 0);
+	for (const float slope : {0.0f, 0.2f, 0.35f}) // uphill, the eaves are lower
+	{
+		house.SetPosition({-2.86f, -slope, 0.0f});
+		peer.Run(2.0);
+		EXPECT_NEAR(rig->CurrentDistance(), 6.0f, 0.01f) << slope;
+	}
 }
 
 TEST_F(FollowCameraTest, StaysAboveTheWaterUnlessThePlayerDives)
