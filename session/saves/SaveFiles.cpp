@@ -120,7 +120,8 @@ Result<std::optional<std::string>> SaveFiles::Read(const std::string &name)
 
 void SaveFiles::Remove(const std::string &name)
 {
-	Flush().Remove(name);
+	if (!Flush().Remove(name))
+		ReportFailure(Localize({"UI_DELETE_FAILED", "{0} can't be deleted."}, name));
 }
 
 bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &files)
