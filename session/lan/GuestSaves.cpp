@@ -50,58 +50,73 @@ template <> struct SerializationSurrogate<GuestSaveData>
 	template <class Info> static void Members(Info &info, GuestSaveData &data) { info.List("guests", data.guests); }
 };
 
-void GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
+const std::string &GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
 {
 	Confirm(saveId);
-	const auto entry = FindEntry(character.id);
+	auto entry = FindEntry(character.id);
 	if (entry == entries.end())
-		entries.push_back({character, {saveId}});
-	else if (entry->saveIds.front() != saveId)
-		*entry = {character, {saveId}}; // played elsewhere since
-	else if (entry->saveIds.size() > 1)
+		entry = entries.insert(entry, {character.id, {saveId}, nullptr});
+	else if (entry->saveIds.front() != saveId) // played elsewhere since
+	{
+		*entry = {character.id, {saveId}, nullptr};
+		isChanged = true;
+	}
+	else if (entry->character)
 	{
 		const std::int32_t cash = character.userCash; // all characters on the guest's device share it
-		character = entry->character;
+		character = *entry->character;
 		character.userCash = cash;
 	}
+	return AddSaveId(*entry);
 }
 
-const std::string &GuestSaves::Add(const PlayerCharacterData &character)
+const std::string &GuestSaves::Add(IPlayerCharacterData &character)
 {
-	constexpr std::size_t maxEntries = 20; // more than the guests of a moment; each may have half a megabyte
-	constexpr std::size_t maxIds = 100;    // far more than an honest guest has yet to confirm
-	const auto entry = FindEntry(character.id);
-	Entry changed{character, entry == entries.end() ? std::vector<std::string>() : std::move(entry->saveIds)};
-	changed.saveIds.push_back(GenericUtils::GetUniqueId());
-	if (changed.saveIds.size() > maxIds)
-		changed.saveIds.erase(changed.saveIds.begin() + 1); // the first is what their device holds
-	if (entry != entries.end())
-		entries.erase(entry);
-	if (entries.size() >= maxEntries)
-		entries.erase(entries.begin());
+	constexpr std::size_t maxCopies = 20; // more than the guests of a moment; each may have half a megabyte
+	const auto hasCopy = [](const Entry &entry) { return entry.character != nullptr; };
+	auto entry = FindEntry(character.Id());
+	if (entry == entries.end())
+		entry = entries.insert(entry, {character.Id(), {}, nullptr});
+	entry->character = std::make_shared<PlayerCharacterData>(character);
+	std::rotate(entry, entry + 1, entries.end());
+	if (std::ranges::count_if(entries, hasCopy) > static_cast<std::ptrdiff_t>(maxCopies))
+		std::ranges::find_if(entries, hasCopy)->character.reset();
 	isChanged = true;
-	return entries.emplace_back(std::move(changed)).saveIds.back();
+	return AddSaveId(entries.back());
+}
+
+const std::string &GuestSaves::AddSaveId(Entry &entry)
+{
+	constexpr std::size_t maxIds = 100; // far more than an honest guest has yet to confirm
+	if (entry.saveIds.size() == maxIds)
+		entry.saveIds.erase(entry.saveIds.begin() + 1); // the first is what their device holds
+	return entry.saveIds.emplace_back(GenericUtils::GetUniqueId());
 }
 
 void GuestSaves::Confirm(std::string_view saveId)
 {
-	for (auto &[character, saveIds] : entries)
-		if (const auto held = std::ranges::find(saveIds, saveId); held != saveIds.end() && held != saveIds.begin())
+	for (Entry &entry : entries)
+	{
+		const auto held = std::ranges::find(entry.saveIds, saveId);
+		if (held == entry.saveIds.end())
+			continue;
+		entry.saveIds.erase(entry.saveIds.begin(), held);
+		if (entry.saveIds.size() == 1 && entry.character)
 		{
-			saveIds.erase(saveIds.begin(), held);
+			entry.character.reset();
 			isChanged = true;
 		}
+	}
 }
 
 void GuestSaves::Forget(const std::string &characterId)
 {
-	std::erase_if(entries,
-				  [&](const Entry &entry) { return entry.character.id == characterId && entry.saveIds.size() == 1; });
+	std::erase_if(entries, [&](const Entry &entry) { return entry.characterId == characterId && !entry.character; });
 }
 
 std::vector<GuestSaves::Entry>::iterator GuestSaves::FindEntry(const std::string &characterId)
 {
-	return std::ranges::find_if(entries, [&](const Entry &entry) { return entry.character.id == characterId; });
+	return std::ranges::find_if(entries, [&](const Entry &entry) { return entry.characterId == characterId; });
 }
 
 void GuestSaves::Load(const std::string &hostCharacterId)
@@ -111,6 +126,8 @@ void GuestSaves::Load(const std::string &hostCharacterId)
 	if (!error.empty())
 		LogError("[GuestSaves] {} is damaged: {}", CopiesFile(hostCharacterId), error);
 	entries = std::move(saved.guests);
+	for (Entry &entry : entries)
+		entry.characterId = entry.character->id;
 }
 
 void GuestSaves::SaveChanges(const std::string &hostCharacterId)
@@ -119,7 +136,7 @@ void GuestSaves::SaveChanges(const std::string &hostCharacterId)
 		return;
 	const auto saved = std::make_shared<GuestSaveData>();
 	std::ranges::copy_if(entries, std::back_inserter(saved->guests),
-						 [](const Entry &entry) { return entry.saveIds.size() > 1; });
+						 [](const Entry &entry) { return entry.character != nullptr; });
 	SaveFiles::Current().Write(CopiesFile(hostCharacterId),
 							   [saved](SaveWriter &writer) { return writer.Serialize(*saved); });
 }

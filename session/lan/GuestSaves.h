@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,18 +21,19 @@ class GuestSaves
 public:
 	struct Entry
 	{
-		PlayerCharacterData character;    // as of the last id
-		std::vector<std::string> saveIds; // of those that the guest's device may hold, the oldest first
+		std::string characterId;
+		std::vector<std::string> saveIds;               // that the guest's device may hold, the oldest first
+		std::shared_ptr<PlayerCharacterData> character; // the copy; null if no save lacks anything
 	};
 
 	// --- Host.
-	// Brings the character of an arriving guest up to date. `saveId` is that of their save.
-	void Resume(PlayerCharacterData &character, const std::string &saveId);
-	// The guest's character must be saved. Returns the id of that save.
-	const std::string &Add(const PlayerCharacterData &character);
+	// Brings the character of an arriving guest up to date. `saveId` is that of their save. Returns the next one's.
+	const std::string &Resume(PlayerCharacterData &character, const std::string &saveId);
+	// Copies a character that must be saved here and there. Returns the id of the guest's save.
+	const std::string &Add(IPlayerCharacterData &character);
 	// The guest's device holds this save.
 	void Confirm(std::string_view saveId);
-	void Forget(const std::string &characterId); // unless a save is missing
+	void Forget(const std::string &characterId); // unless there is a copy
 
 	void Load(const std::string &hostCharacterId);
 	void SaveChanges(const std::string &hostCharacterId);
@@ -45,6 +47,7 @@ public:
 
 private:
 	std::vector<Entry>::iterator FindEntry(const std::string &characterId);
+	const std::string &AddSaveId(Entry &entry);
 
 	std::vector<Entry> entries; // the last one has changed last
 	bool isChanged = false;

@@ -434,7 +434,7 @@ void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterE
 	for (BasePlayerCharacterEntity *player : players)
 		if (const ConnectionId guest = player->GetConnectionId(); guest != LocalConnection())
 		{
-			SendToClient(guest, MsgTypes::SavePending, guestSaves.Add(PlayerCharacterData(*player)));
+			SendToClient(guest, MsgTypes::SavePending, guestSaves.Add(*player));
 			savingGuests.insert(guest);
 		}
 }
@@ -531,7 +531,10 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 		return refuse(fault);
 	const auto save = arrivingSaves.extract(connection);
 	if (save)
-		guestSaves.Resume(record, save.mapped());
+	{
+		SendToClient(connection, MsgTypes::SavePending, guestSaves.Resume(record, save.mapped()));
+		SendToClient(connection, MsgTypes::SaveCharacter, NetWriter());
+	}
 	ValidateCharacterData(record); // saved with this or an older version of the game data
 	if (const BaseMapInfo *map = CurrentMapInfo();
 		map && (map->Id() != record.currentMapName || !IsWithinWorld(record.currentPosition)))
@@ -553,8 +556,6 @@ void LanRpgNetworkManager::SpawnPlayerCharacter(ConnectionId connection, PlayerC
 	const bool isWelcome = !isNewcomer || PlayerCharacters().RegisterNewcomer(player) <= maxRemembered;
 	PlayerCharacters().RegisterPlayerCharacter(player);
 	RestoreGroups(player);
-	if (save)
-		SaveCharacters({&player});
 	areGuestKeysChanged |= isWelcome && guestKeys.Remember(player.Id(), connection);
 }
 
