@@ -94,9 +94,11 @@ public:
 	template <class T> T Make()
 	{
 		T value{};
-		Value(value);
+		if (!makesDefaults)
+			Value(value);
 		return value;
 	}
+	bool makesDefaults = false; // for messages that only show their fields
 	template <class... Fields> void Values(Fields &...fields) { (Value(fields), ...); }
 	void Value(bool &value) { value = OneIn(2); }
 	void Value(std::uint8_t &value);

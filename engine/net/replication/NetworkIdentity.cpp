@@ -121,6 +121,16 @@ void NetworkIdentity::NetworkDestroy(float delay)
 		App().Get<NetworkObjects>().ServerSide().Destroy(*this, delay);
 }
 
+std::vector<const std::type_info *> NetworkIdentity::SyncedTypes() const
+{
+	std::vector<const std::type_info *> types;
+	for (const FieldSlot &slot : fields)
+		types.push_back(&typeid(*slot.field));
+	for (const SyncListBase *list : lists)
+		types.push_back(&typeid(*list));
+	return types;
+}
+
 void NetworkIdentity::OnDestroy()
 {
 	if (isSpawned || isSceneObject)

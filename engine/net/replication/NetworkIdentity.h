@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <tuple>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
@@ -66,6 +67,8 @@ public:
 
 	// The RPCs of a spawned object, by their index on the wire.
 	const std::vector<Detail::RemoteFunction> &RemoteFunctions() const { return layout->functions; }
+	// The types of its synced fields, then of its lists, in the same order.
+	std::vector<const std::type_info *> SyncedTypes() const;
 
 	// Calls an RPC of any component of this object, on the peers it was registered for. See also NetworkBehaviour.
 	template <class R, class T, class... Params, class... Args>

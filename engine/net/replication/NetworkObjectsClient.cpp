@@ -1,7 +1,6 @@
 #include "engine/net/replication/NetworkObjectsClient.h"
 
 #include <algorithm>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -73,11 +72,7 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	if (message.HasFailed() || objects.spawned.contains(id))
 		return;
 	if (objects.spawned.size() >= maxObjects)
-	{
-		constexpr std::string_view reason = "TooManyObjects"; // a text key, like a server's
-		ClientEndpoint &client = *objects.manager->Client();
-		return client.Disconnect(client.Connections().front(), std::vector<std::uint8_t>(reason.begin(), reason.end()));
-	}
+		return Leave("TooManyObjects");
 
 	NetworkIdentity *identity = nullptr;
 	if (flags & 1)
@@ -120,9 +115,19 @@ void NetworkObjects::Client::HandleSpawn(NetReader &message)
 	}
 	ClearLists(*identity);
 	if (!ReceiveState(*identity, message, sequence, SyncFieldBase::Source::InitialState))
+	{
 		LogError("[NetworkObjects] Malformed state for {}: the object is incomplete", identity->DisplayName());
+		if (identity->isOwnerClient) // an incomplete character must not be played, or it is saved like that
+			return Leave("UI_ERROR_INVALID_PROTOCOL");
+	}
 	identity->RaiseInitial(isRespawn);
 	identity->NotifyOwnerChanged(identity->isOwnerClient);
+}
+
+void NetworkObjects::Client::Leave(std::string_view reason)
+{
+	ClientEndpoint &client = *objects.manager->Client();
+	client.Disconnect(client.Connections().front(), std::vector<std::uint8_t>(reason.begin(), reason.end()));
 }
 
 // A full state omits the lists that the server never wrote. Elements that were added locally would shift the indices of

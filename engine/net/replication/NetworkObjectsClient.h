@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <string_view>
 
 #include "engine/net/replication/NetworkObjects.h"
 
@@ -48,6 +49,7 @@ private:
 							 SyncFieldBase::Source source);
 	static void ClearLists(NetworkIdentity &identity);
 	void RequestRefresh(ObjectId id);
+	void Leave(std::string_view reason); // a text key, like a server's
 
 	StateStream &Stream();
 	StateStream::LossCallback MakeLossCallback();

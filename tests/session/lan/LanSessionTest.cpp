@@ -6,6 +6,7 @@
 #include "core/actors/PlayerCharacter.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/language/LanguageManager.h"
+#include "engine/net/replication/NetworkObjects.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "engine/platform/DataFolder.h"
 #include "session/lan/DiscoveryData.h"
@@ -449,6 +450,28 @@ TEST(LanSession, AProofNamesTheHostThatTheGuestHasDialled)
 		other.Do([&] { other.Manager().StopHost(); });
 		session.Run(0.5f);
 	}
+}
+
+// As from a host whose build has one field more.
+TEST(LanSession, AGuestWhoseCharacterCannotBeReadLeavesWithoutSaving)
+{
+	TestSession session;
+	Peer &host = session.Host(), &guest = session.Add("Ada");
+	guest.Start(GameStartType::Client);
+	ASSERT_TRUE(session.RunUntil([&] { return guest->scenes.ActiveName() == "FieldScene"; }));
+	NetWriter spawn;
+	spawn.Value(ObjectId{1'000'000});
+	spawn.Value(std::uint8_t{2}); // owned by the guest
+	spawn.Value(host.Player()->GetNetworkIdentity().TemplateId());
+	spawn.Value(Zero);
+	spawn.Value(IdentityRotation);
+	spawn.Value(std::uint16_t{1});
+	spawn.Packed(1);
+	spawn.Value(std::uint8_t{63}); // a field that the guest doesn't know
+	host.Manager().SendToClient(guest.Connection(), ToMessageId(ReplicationMessage::Spawn), spawn);
+	ASSERT_TRUE(session.RunUntil([&] { return guest.IsAtHome(); }));
+	EXPECT_THAT(guest.dialogs, ElementsAre(LanguageManager::GetText("UI_ERROR_INVALID_PROTOCOL")));
+	EXPECT_THAT(guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }), testing::IsEmpty());
 }
 
 TEST(LanSession, AGuestGoesOnFromTheHostsCopyUnlessTheyHavePlayedSince)
