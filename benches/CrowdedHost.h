@@ -88,9 +88,8 @@ public:
 			MakeCharacter(peer).Serialize(ready);
 			ready.Value(std::string("BotSave"));
 		};
-		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
-			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
-		};
+		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
+		{ GuestKeys::WriteProof(proof, "Bot", challenge); };
 		return clients;
 	}
 

@@ -99,9 +99,8 @@ public:
 			MakeCharacter().Serialize(ready);
 			ready.Value(std::string("BotSave"));
 		};
-		clients->writeProof = [this](NetWriter &proof, std::string_view challenge) {
-			GuestKeys::WriteProof(proof, "Bot", challenge, {"127.0.0.1", manager->Port()});
-		};
+		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
+		{ GuestKeys::WriteProof(proof, "Bot", challenge); };
 		const double before = HeapBytes();
 		const std::size_t joining = std::min(settings.firstPlayers, Players());
 		Admit(joining);

@@ -18,23 +18,13 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t challengeSize = 32;
+constexpr std::size_t nonceSize = 32;
 constexpr std::size_t maxClaims = 20'000; // a megabyte, which is written whenever a new guest comes
 
 // Keeps a signature from being valid for anything else.
-std::string SignedText(std::string_view challenge, const RemoteEndPoint &host)
+std::string SignedText(std::string_view challenge)
 {
-	return fmt::format("Talvaro LAN guest {}:{} {}", host.address, host.port, challenge);
-}
-
-// Whether a guest means this host by the address that they have dialled. A forwarded port has one that the host doesn't
-// know, but nobody in the local network needs it.
-bool IsOwnEndPoint(const RemoteEndPoint &dialled, const std::string &guestAddress, int ownPort)
-{
-	const AddressScope scope = ScopeOf(dialled.address);
-	return scope == AddressScope::ThisMachine
-			   ? dialled.port == ownPort
-			   : scope == AddressScope::Outside && ScopeOf(guestAddress) != AddressScope::LocalNetwork;
+	return fmt::format("Talvaro LAN guest {}", challenge);
 }
 
 std::span<const std::uint8_t> AsBytes(std::string_view text)
@@ -78,31 +68,31 @@ std::string PrivateKeyOf(const std::string &characterId)
 
 }
 
-void GuestKeys::WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge,
-						   const RemoteEndPoint &host)
+bool GuestKeys::IsRelayed(std::string_view challenge, const std::string &hostAddress)
+{
+	return challenge.starts_with(hostAddress + ' ') && !IsOwnAddress(hostAddress);
+}
+
+void GuestKeys::WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge)
 {
 	const std::string key = PrivateKeyOf(characterId);
 	writer.Append(AsBytes(Ed25519::PublicKeyOf(key)));
-	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge, host), key)));
-	writer.Value(host.address);
-	writer.Value(host.port);
+	writer.Append(AsBytes(Ed25519::Sign(SignedText(challenge), key)));
 }
 
-const std::string &GuestKeys::MakeChallenge(ConnectionId connection)
+const std::string &GuestKeys::MakeChallenge(ConnectionId connection, const std::string &guestAddress)
 {
-	std::string challenge(challengeSize, '\0');
-	SecureRandomBytes(challenge.data(), challenge.size());
-	return (guests[connection] = {std::move(challenge), {}}).challenge;
+	std::string nonce(nonceSize, '\0');
+	SecureRandomBytes(nonce.data(), nonce.size());
+	return (guests[connection] = {guestAddress + ' ' + nonce, {}}).challenge;
 }
 
-void GuestKeys::ReadProof(ConnectionId connection, NetReader &message, const std::string &guestAddress, int ownPort)
+void GuestKeys::ReadProof(ConnectionId connection, NetReader &message)
 {
 	const auto guest = guests.find(connection);
 	std::string publicKey = ReadRaw(message, Ed25519::KeySize);
 	const std::string signature = ReadRaw(message, Ed25519::SignatureSize);
-	const RemoteEndPoint dialled{message.Read<std::string>(), message.Read<std::int32_t>()};
-	if (guest != guests.end() && IsOwnEndPoint(dialled, guestAddress, ownPort) &&
-		Ed25519::Verify(SignedText(guest->second.challenge, dialled), signature, publicKey))
+	if (guest != guests.end() && Ed25519::Verify(SignedText(guest->second.challenge), signature, publicKey))
 		guest->second.publicKey = std::move(publicKey);
 }
 

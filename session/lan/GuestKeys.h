@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "engine/net/transport/LanDiscovery.h"
 #include "engine/net/wire/WireTypes.h"
 
 namespace Talvaro
@@ -19,21 +18,24 @@ class NetWriter;
 // is somebody new, whose id in this world is their key.
 //
 // Each character has a key pair, whose private key stays with its player. A guest signs a random challenge from the
-// host, which remembers the public key that first came with the character. They also sign the address that they have
-// dialled: another host can't enter this world by passing on its challenge.
+// host, which remembers the public key that first came with the character.
+//
+// A hostile host could relay the challenge of another world to its own guest, and enter that world with the answer. So
+// the challenge begins with the address at which the host sees its guest: for a relayed one, that is the hostile
+// host's.
 class GuestKeys
 {
 public:
 	// --- Guest.
-	// Appends the character's public key, the signature and the host's address, as the guest has dialled it.
-	static void WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge,
-						   const RemoteEndPoint &host);
+	// Whether the host at this address relays another's challenge. On this machine, host and guest share an address.
+	static bool IsRelayed(std::string_view challenge, const std::string &hostAddress);
+	// Appends the character's public key and the signature.
+	static void WriteProof(NetWriter &writer, const std::string &characterId, std::string_view challenge);
 
 	// --- Host.
-	const std::string &MakeChallenge(ConnectionId connection);
+	const std::string &MakeChallenge(ConnectionId connection, const std::string &guestAddress);
 	// Without a valid proof the guest has no key, and can only bring characters that nobody has claimed.
-	// `guestAddress` is where the guest's packets come from, `ownPort` the host's.
-	void ReadProof(ConnectionId connection, NetReader &message, const std::string &guestAddress, int ownPort);
+	void ReadProof(ConnectionId connection, NetReader &message);
 	bool HasProved(ConnectionId connection) const;
 	void Forget(ConnectionId connection) { guests.erase(connection); }
 

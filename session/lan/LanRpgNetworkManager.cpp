@@ -233,10 +233,11 @@ void LanRpgNetworkManager::RegisterClientMessages()
 					 [this](ConnectionId host, NetReader &message)
 					 {
 						 const auto challenge = message.Read<std::string>();
+						 if (GuestKeys::IsRelayed(challenge, Client()->AddressOf(host)))
+							 return;
 						 NetWriter proof;
 						 if (!message.HasFailed() && selectedCharacter)
-							 GuestKeys::WriteProof(proof, selectedCharacter->id, challenge,
-												   {Client()->AddressOf(host), networkPort});
+							 GuestKeys::WriteProof(proof, selectedCharacter->id, challenge);
 						 SendToServer(MsgTypes::GuestProof, proof);
 					 });
 }
@@ -244,8 +245,8 @@ void LanRpgNetworkManager::RegisterClientMessages()
 void LanRpgNetworkManager::RegisterServerMessages()
 {
 	BaseGameNetworkManager::RegisterServerMessages();
-	Server()->Handle(MsgTypes::GuestProof, [this](ConnectionId guest, NetReader &message)
-					 { guestKeys.ReadProof(guest, message, Server()->AddressOf(guest), Port()); });
+	Server()->Handle(MsgTypes::GuestProof,
+					 [this](ConnectionId guest, NetReader &message) { guestKeys.ReadProof(guest, message); });
 	Server()->Handle(MsgTypes::CharacterSaved,
 					 [this](ConnectionId, NetReader &message) { guestSaves.Confirm(message.Read<std::string>()); });
 }
@@ -310,7 +311,8 @@ void LanRpgNetworkManager::OnPeerConnected(ConnectionId connection)
 	// First, so that it precedes the scene, and with it the guest's ready message.
 	if (connection != LocalConnection())
 	{
-		SendToClient(connection, MsgTypes::GuestChallenge, guestKeys.MakeChallenge(connection));
+		SendToClient(connection, MsgTypes::GuestChallenge,
+					 guestKeys.MakeChallenge(connection, Server()->AddressOf(connection)));
 		AwaitProof(connection);
 	}
 	BaseGameNetworkManager::OnPeerConnected(connection);

@@ -28,25 +28,19 @@ std::vector<NetworkInterface> FindInterfaces()
 		return result;
 	for (const ifaddrs *entry = list; entry; entry = entry->ifa_next)
 		if (entry->ifa_addr && entry->ifa_addr->sa_family == AF_INET && entry->ifa_flags & IFF_UP)
-			result.push_back({AddressIn(entry->ifa_addr), AddressIn(entry->ifa_netmask),
-							  entry->ifa_flags & IFF_BROADCAST ? AddressIn(entry->ifa_broadaddr) : 0});
+			result.push_back(
+				{AddressIn(entry->ifa_addr), entry->ifa_flags & IFF_BROADCAST ? AddressIn(entry->ifa_broadaddr) : 0});
 	freeifaddrs(list);
 	return result;
 }
 
-AddressScope ScopeOf(const std::string &dotted)
+bool IsOwnAddress(const std::string &dotted)
 {
 	in_addr address{};
 	if (inet_pton(AF_INET, dotted.c_str(), &address) != 1)
-		return AddressScope::LocalNetwork;
-	const std::vector<NetworkInterface> interfaces = FindInterfaces();
-	if (ntohl(address.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET ||
-		std::ranges::count(interfaces, address.s_addr, &NetworkInterface::address) > 0)
-		return AddressScope::ThisMachine;
-	return std::ranges::any_of(interfaces, [&](const NetworkInterface &own)
-							   { return ((own.address ^ address.s_addr) & own.mask) == 0; })
-			   ? AddressScope::LocalNetwork
-			   : AddressScope::Outside;
+		return false;
+	return ntohl(address.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET ||
+		   std::ranges::count(FindInterfaces(), address.s_addr, &NetworkInterface::address) > 0;
 }
 
 }

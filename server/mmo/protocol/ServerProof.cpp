@@ -85,8 +85,7 @@ bool ValidateHash(const RequestAppServerRegisterMessage &request, std::string_vi
 bool IsProvenServer(const Endpoint &server, ConnectionId sender, const RequestAppServerRegisterMessage &request)
 {
 	const std::string &clusterKey = server.App().Get<ClusterContext>().clusterKey;
-	return ValidateHash(request, clusterKey) &&
-		   (!clusterKey.empty() || ScopeOf(server.AddressOf(sender)) == AddressScope::ThisMachine);
+	return ValidateHash(request, clusterKey) && (!clusterKey.empty() || IsOwnAddress(server.AddressOf(sender)));
 }
 
 }

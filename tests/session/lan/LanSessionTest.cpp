@@ -414,39 +414,36 @@ TEST(LanSession, ATakenIdOpensNothingAndLocksNobodyOut)
 	expectTwoPlayers("in the host's next session");
 }
 
-// Another host could pass the challenge on to its own guest, and enter this world with the answer.
-TEST(LanSession, AProofNamesTheHostThatTheGuestHasDialled)
+// A hostile host could relay the challenge to its own guest, and enter this world with the answer.
+TEST(LanSession, AGuestAnswersOnlyTheHostThatTheyHaveDialled)
 {
-	const struct
-	{
-		const char *what;
-		RemoteEndPoint dialled;
-		bool isAccepted;
-	} cases[] = {
-		{"another host on this machine", {"127.0.0.1", 7771}, false},
-		{"this host", {"127.0.0.1", 7770}, true},
-		{"a forwarded port", {"198.51.100.7", 7770}, true},
-	};
+	const std::string nonce(32, 'x');
+	EXPECT_TRUE(GuestKeys::IsRelayed("198.51.100.7 " + nonce, "198.51.100.7"));
+	EXPECT_FALSE(GuestKeys::IsRelayed("192.0.2.1 " + nonce, "198.51.100.7"));
+	EXPECT_FALSE(GuestKeys::IsRelayed("127.0.0.1 " + nonce, "127.0.0.1")) << "host and guest on one machine";
+
 	TestSession session;
 	Peer &owner = session.Join("Owner"), &other = session.Add("Other");
 	owner.Do([&] { owner.Manager().StopHost(); });
 	session.Run(0.5f);
 	other.Character().id = owner.Character().id;
-	for (const auto &c : cases)
+	for (const bool isAddressChanged : {true, false})
 	{
-		SCOPED_TRACE(c.what);
+		SCOPED_TRACE(isAddressChanged);
 		other.Start(GameStartType::Client);
 		other.Manager().Client()->Handle(
 			MsgTypes::GuestChallenge,
 			[&](ConnectionId, NetReader &message)
 			{
-				const auto challenge = message.Read<std::string>();
+				auto challenge = message.Read<std::string>();
+				if (isAddressChanged)
+					challenge.replace(0, challenge.find(' '), "192.0.2.1");
 				NetWriter proof;
-				owner.Do([&] { GuestKeys::WriteProof(proof, owner.Character().id, challenge, c.dialled); });
+				owner.Do([&] { GuestKeys::WriteProof(proof, owner.Character().id, challenge); });
 				other.Manager().SendToServer(MsgTypes::GuestProof, proof);
 			});
 		ASSERT_TRUE(session.RunUntil([&] { return other.Player() || other.IsAtHome(); }));
-		EXPECT_EQ(other.Player() != nullptr, c.isAccepted);
+		EXPECT_EQ(other.Player() == nullptr, isAddressChanged);
 		other.Do([&] { other.Manager().StopHost(); });
 		session.Run(0.5f);
 	}
