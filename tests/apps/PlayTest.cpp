@@ -229,6 +229,16 @@ TEST_F(Play, Alone)
 	game->WaitFor("BagWindow/HeadSlot", "Trophy");
 	EXPECT_EQ(belongings(), before);
 	EXPECT_NEAR(game->WaitFor("Elder").Distance(), distanceToElder, 2.0f); // a new boar may push it aside
+
+	// A release and a click that fall into one frame hide the map and show it again.
+	game->Click("OpenMap");
+	game->WaitFor("BigMap");
+	const ScreenElement button = game->WaitFor("OpenMap");
+	display.SetButton(true);
+	game->WaitFor("OpenMap");
+	display.SetButton(false);
+	display.Click(button.x, button.y);
+	game->WaitFor("BigMap");
 	QuitGame();
 }
 

@@ -38,6 +38,12 @@ void VirtualDisplay::Click(int x, int y)
 	XSync(display, False);
 }
 
+void VirtualDisplay::SetButton(bool isDown)
+{
+	XTestFakeButtonEvent(display, Button1, isDown, CurrentTime);
+	XSync(display, False);
+}
+
 void VirtualDisplay::Press(const std::string &key)
 {
 	QueueKey(key, true);

@@ -21,6 +21,7 @@ public:
 	const std::string &Name() const { return name; } // for DISPLAY
 
 	void Click(int x, int y);
+	void SetButton(bool isDown); // of the mouse
 	// Keys go by the names of X keysyms: "i", "Escape".
 	void Press(const std::string &key);
 	void SetKey(const std::string &key, bool isDown);

@@ -89,7 +89,9 @@ struct SceneView::CameraView
 	}
 	~CameraView()
 	{
-		if (targetTexture)
+		// Another camera may have taken over the texture meanwhile.
+		if (targetTexture && targetTexture->getNumViewports() > 0 &&
+			targetTexture->getViewport(0)->getCamera() == camera)
 			targetTexture->removeAllViewports();
 		scene.destroyCamera(camera);
 		scene.destroySceneNode(node);
