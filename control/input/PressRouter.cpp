@@ -38,11 +38,7 @@ const struct
 	bool (*takes)(const Press &press);
 } ReceiverOrder[] = {
 	{PressReceiver::Dialog,
-	 [](const Press &press)
-	 {
-		 return UISceneGlobal::IsAnyDialogVisible() || GenericUtils::IsFocusInputField() ||
-				(press.button == "Hotkey" && press.hud && press.hud->IsNpcDialogVisible());
-	 }},
+	 [](const Press &) { return UISceneGlobal::IsAnyDialogVisible() || GenericUtils::IsFocusInputField(); }},
 	{PressReceiver::Window,
 	 [](const Press &press)
 	 {

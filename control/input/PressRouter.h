@@ -35,8 +35,6 @@ public:
 	const WorldPointer &Pointer() const { return pointer; }
 	PressReceiver PointerReceiver() const { return pointerReceiver; } // of the latest press
 	PressReceiver ReceiverOf(std::string_view button);                // of its latest press
-	// False while the digits answer a question or a conversation, or are typed.
-	bool DigitsReachHotkeys() const { return FindReceiver("Hotkey", {}) != PressReceiver::Dialog; }
 
 private:
 	struct ButtonPress

@@ -7,7 +7,6 @@
 #include "character/records/ItemHotkeys.h"
 #include "character/stats/CharacterDataCache.h"
 #include "control/base/BasePlayerCharacterController.h"
-#include "control/input/PressRouter.h"
 #include "core/game/GameInstance.h"
 #include "core/items/BaseItem.h"
 #include "core/skills/BaseSkill.h"
@@ -20,6 +19,7 @@
 #include "ui/character/items/UICharacterItemDragHandler.h"
 #include "ui/character/skills/UICharacterSkill.h"
 #include "ui/character/skills/UICharacterSkillDragHandler.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/SubView.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/player/PlayerProgression.h"
@@ -204,7 +204,7 @@ void UICharacterHotkey::ShowItem(const Shared<CharacterItem> &item, int index)
 void UICharacterHotkey::OnUpdate()
 {
 	UISelectionEntry::OnUpdate();
-	if (key != Key::None && App().Get<Input>().WasPressed(key) && App().Get<PressRouter>().DigitsReachHotkeys())
+	if (key != Key::None && App().Get<Input>().WasPressed(key) && !UISceneGlobal::IsAnyDialogVisible())
 		OnClickUse();
 	SetActive(objectAiming, UICharacterHotkeys::UsingHotkey() == this);
 }
