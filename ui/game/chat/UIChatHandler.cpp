@@ -59,8 +59,6 @@ std::string FindWhisperReceiver(const std::string &text)
 			consider(message.receiver);
 	}
 	const BaseGameNetworkManager &session = *BaseGameNetworkManager::Singleton();
-	for (const BasePlayerCharacterEntity *player : session.App().scenes.All<BasePlayerCharacterEntity>())
-		consider(player->CharacterName());
 	if (const auto &party = session.Parties().clientParty)
 		considerMembers(*party);
 	if (const auto &guild = session.Guilds().clientGuild)

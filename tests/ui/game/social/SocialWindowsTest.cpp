@@ -139,7 +139,7 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		{"/w Host", Local, "/w Host", "", ""},
 		{"/w Red Fox a secret", Whisper, "a secret", "Red Fox", "/w Red Fox "},
 		{"/w Red Fox Cub hi", Whisper, "hi", "Red Fox Cub", "/w Red Fox Cub "},
-		{"/w Grey Owl over here", Whisper, "over here", "Grey Owl", "/w Grey Owl "},
+		{"/w Grey Owl over here", Whisper, "Owl over here", "Grey", "/w Grey "},
 		{"/w Red Foxes run", Whisper, "Foxes run", "Red", "/w Red "},
 		{"/w Red Fox", Local, "/w Red Fox", "", ""},
 		{"/a /g secret", Guild, "secret", "", "/g "},
