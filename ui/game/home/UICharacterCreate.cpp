@@ -119,12 +119,9 @@ void UICharacterCreate::OnSelectCharacter(IPlayerCharacterData *character)
 
 	const auto entity = GameInstance::PlayerCharacterEntities().Find(static_cast<std::uint32_t>(selectedEntityId));
 	selectableCharacterClasses = entity ? entity->PlayerCharacters() : std::vector<PlayerCharacter *>();
-	// In the same order for every body, so that a class stays where it was pressed before.
-	std::vector<PlayerCharacter *> listed = selectableCharacterClasses;
-	std::ranges::sort(listed, {}, &PlayerCharacter::DataId);
 	classList.Clear();
-	classList.Fill(listed);
-	if (!classList.Select(character->DataId()))
+	classList.Fill(selectableCharacterClasses);
+	if (!classList.Selected())
 		OnSelectCharacterClass(selectableCharacterClasses.empty() ? nullptr : selectableCharacterClasses.front());
 }
 

@@ -132,17 +132,11 @@ TEST_F(HomeTest, ACharacterIsMadeAsChosenInAnyLanguage)
 {
 	driver.Click("Languages/Korean");
 	OpenCreation();
-	const auto classes = [&]
-	{
-		std::vector<std::string> titles;
-		for (const UICharacterClass *entry : driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>())
-			titles.push_back(entry->uiTextTitle.GetText());
-		return titles;
-	};
-	const std::vector<std::string> before = classes();
+	const auto classes = [&] { return driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>(); };
+	EXPECT_EQ(classes()[0]->Data()->Id(), "Warrior");
 	driver.Click("Race/Marshfolk");
-	EXPECT_EQ(classes(), before) << "what was pressed stays where it is";
-	driver.Find("Class/Choices").GetAllInChildren<UICharacterClass>()[1]->OnClickSelect(); // a warrior
+	EXPECT_EQ(classes()[0]->Data()->Id(), "Hunter");
+	classes()[1]->OnClickSelect(); // a warrior
 	driver.Click("Gender/Female");
 	driver.Click("LookTab");
 	driver.Click("Face/Previous");
