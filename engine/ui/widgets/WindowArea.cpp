@@ -40,6 +40,13 @@ float WindowArea::LeftColumnEdge(Vector2 screen) const
 	return edge;
 }
 
+bool WindowArea::IsBetweenWindows(float x) const
+{
+	const auto area = [](const Window *window) { return window->GetRect().ScreenRect(); };
+	return std::ranges::any_of(openWindows, [&](const Window *window) { return area(window).Right() <= x; }) &&
+		   std::ranges::any_of(openWindows, [&](const Window *window) { return area(window).x >= x; });
+}
+
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const
 {
 	const float centre = screen.x / 2.0f, rightEdge = screen.x - right, bottomEdge = screen.y - bottom;

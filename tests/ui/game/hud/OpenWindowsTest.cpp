@@ -362,6 +362,8 @@ TEST(OpenWindowsOfAnySize, LieBesideEachOther)
 					EXPECT_TRUE(window.Self().IsActive()) << name;
 					EXPECT_LE(beside.Right(), own.x)
 						<< name << (isMobile ? ", touch, " : ", mouse, ") << width << (showsWorn ? ", worn" : "");
+					const Vector2 between{(beside.Right() + own.x) / 2.0f, static_cast<float>(width) * 9.0f / 32.0f};
+					EXPECT_TRUE(!isMobile || hud.IsPointerOverUIObject(between)) << name << ", " << width;
 					panel.UIBase::Hide();
 				}
 	}
