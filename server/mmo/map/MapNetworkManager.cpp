@@ -93,6 +93,8 @@ void MapNetworkManager::OnCreate()
 	if (Singleton() != this)
 		return;
 	centralLink = std::make_unique<CentralAppServerRegister>(*this, *this);
+	// Maps may have closed while there was no link. The central server announces the others.
+	centralLink->onConnected = [this] { mapServerConnectionIdsBySceneName.clear(); };
 	centralLink->onAppServerRegistered = [this](AckResponseCode code, const ResponseAppServerRegisterMessage &)
 	{
 		if (code != AckResponseCode::Success)

@@ -115,6 +115,8 @@ void CentralAppServerRegister::OnConnected()
 {
 	LogInfo("OnPeerConnected.");
 	Log("Connected to Central Server");
+	if (onConnected)
+		onConnected();
 	Register();
 }
 

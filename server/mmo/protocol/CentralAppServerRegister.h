@@ -19,6 +19,7 @@ public:
 	// The transport is chosen anew for each connection, from the settings that both have by then.
 	CentralAppServerRegister(NetworkManager &owner, const AppServer &appServer);
 
+	std::function<void()> onConnected; // called before the server registers
 	// Called with every answer to a registration, a refusal or a timeout included.
 	MMO::ResponseCallback<ResponseAppServerRegisterMessage> onAppServerRegistered;
 

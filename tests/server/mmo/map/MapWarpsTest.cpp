@@ -87,14 +87,27 @@ TEST_F(MapWarpsTest, NobodyIsSentToAMapThatHasClosed)
 {
 	Client &ada = cluster.Join("Ada");
 	ada.Map().onClientReceiveGameMessage.Add(&ada.Map(), [&](GameMessage message) { messages.push_back(message); });
-	auto &island = *cluster.MapServer("Island");
-	island.Do([&] { island.Map().StopServer(); });
-	cluster.Run(0.5f);
-	Warp(ada, "Island");
-	cluster.Run(0.5f);
-	EXPECT_EQ(cluster.ServerOf(ada), cluster.MapServer("Field"));
-	EXPECT_FALSE(cluster.OnServer(ada)->IsWarping());
-	EXPECT_EQ(messages, std::vector{GameMessage::ServiceNotAvailable});
+	cluster.Start({"-startMapServer", "-mapId", "Cave", "-mapPort", "7000"});
+	const auto &known = cluster.MapServer("Field")->Map().mapServerConnectionIdsBySceneName;
+	ASSERT_TRUE(cluster.RunUntil([&] { return known.size() == 2; }));
+	for (const std::string mapId : {"Island", "Cave"})
+	{
+		SCOPED_TRACE(mapId);
+		messages.clear();
+		const bool isCentralServerAway = mapId == "Cave";
+		if (isCentralServerAway)
+			cluster.Kill(*cluster.CentralServer());
+		auto &closing = *cluster.MapServer(mapId);
+		closing.Do([&] { closing.Map().StopServer(); });
+		if (isCentralServerAway)
+			cluster.StartCentral();
+		cluster.Run(10.0f);
+		Warp(ada, mapId);
+		cluster.Run(0.5f);
+		EXPECT_EQ(cluster.ServerOf(ada), cluster.MapServer("Field"));
+		EXPECT_FALSE(cluster.OnServer(ada)->IsWarping());
+		EXPECT_EQ(messages, std::vector{GameMessage::ServiceNotAvailable});
+	}
 }
 
 TEST_F(MapWarpsTest, ALineThatIsLateAtTheNextServerIsNotReadAgain)
