@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/scene/Application.h"
+
 namespace Talvaro::MMO
 {
 
@@ -13,7 +15,8 @@ void PasswordQueue::Add(ConnectionId connection, std::function<Routine()> run, s
 	if (address == addresses.end())
 		address = addresses.insert(address, {name, {}});
 	const std::ptrdiff_t earlier = std::ranges::count(address->requests, connection, &Request::connection);
-	address->requests.push_back({connection, earlier, std::move(run), std::move(refuse)});
+	address->requests.push_back(
+		{connection, manager.App().clock.UnscaledTime(), earlier, std::move(run), std::move(refuse)});
 	++waiting;
 
 	if (running < maxRunning)
@@ -52,7 +55,8 @@ Routine PasswordQueue::Serve()
 	while (waiting > 0)
 	{
 		const Request request = TakeNext();
-		if (manager.Server()->IsConnected(request.connection))
+		if (manager.Server()->IsConnected(request.connection) &&
+			manager.App().clock.UnscaledTime() - request.time < maxWait)
 			co_await request.run();
 		else
 			request.refuse();

@@ -19,11 +19,12 @@ class PasswordQueue
 {
 public:
 	static constexpr int maxRunning = 4;
-	static constexpr std::size_t maxWaiting = 500; // can be served before a client gives up, which is after 30 s
+	static constexpr double maxWait = 30.0;        // seconds, after which a client has given up
+	static constexpr std::size_t maxWaiting = 500; // can be served in that time
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}
 
-	// Calls one of the two, now or later. `refuse` is called if there is no room or the connection has ended.
+	// Calls one of the two, now or later. `refuse` is called if there is no room or nobody awaits the answer.
 	void Add(ConnectionId connection, std::function<Routine()> run, std::function<void()> refuse);
 
 	const Component &RoutineOwner() const { return manager; }
@@ -32,6 +33,7 @@ private:
 	struct Request
 	{
 		ConnectionId connection;
+		double time;            // of its arrival
 		std::ptrdiff_t earlier; // requests of the same connection that waited when this one came
 		std::function<Routine()> run;
 		std::function<void()> refuse;

@@ -469,6 +469,14 @@ TEST_F(AccountsTest, AddressesAndTheirConnectionsTakeTurnsWithPasswords)
 	EXPECT_EQ(refused, "");
 	add("b1"), add("a3");
 	EXPECT_EQ(refused, "a2 a2 ");
+
+	// Nobody waits for their answers any more.
+	cluster.CentralServer()->Run(PasswordQueue::maxWait, 1.0);
+	order.clear();
+	isSlow = false;
+	add("c1");
+	cluster.CentralServer()->Frames(2);
+	EXPECT_EQ(order, "c1 ");
 }
 
 TEST_F(AccountsTest, AFloodOfGuessesDelaysOnlyItsSenders)
