@@ -3,8 +3,10 @@
 
 #include <iterator>
 
+#include "character/records/PlayerCharacterData.h"
 #include "engine/core/object/EnumNames.h"
 #include "server/mmo/protocol/ServerProof.h"
+#include "session/social/SocialMessages.h"
 
 namespace Talvaro::MMO
 {
@@ -211,6 +213,14 @@ void CentralNetworkManager::HandleUpdateMapUser(ConnectionId sender, NetReader &
 	}
 	else if (update.type == Type::Add && users->second.insert(userId).second)
 		Log("Add map user: {} by {}", userId, sender);
+}
+
+void CentralNetworkManager::RemoveFromParty(const PlayerCharacterData &character)
+{
+	const UpdateSocialMemberMessage removal{
+		.type = UpdateSocialMemberMessage::UpdateType::Remove, .id = character.partyId, .data = {.id = character.id}};
+	for (const auto &[server, users] : mapUserIds)
+		Server()->Send(server, MMOMessageTypes::UpdatePartyMember, removal);
 }
 
 // --- spawn requests

@@ -83,6 +83,8 @@ public:
 	BaseDatabase *Database() const;
 	// Whether a map or instance map server has reported this user.
 	bool MapContainsUser(const std::string &userId) const;
+	// Tells the map servers that a deleted character has left its party.
+	void RemoveFromParty(const PlayerCharacterData &character);
 	// Ends the session of this connection, if it has one. The stored access token stays.
 	void RemoveUserPeer(ConnectionId connection);
 

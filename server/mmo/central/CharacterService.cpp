@@ -144,13 +144,14 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 {
 	using Response = ResponseDeleteCharacterMessage;
 	const std::string userId = UserOf(connection);
+	Shared<PlayerCharacterData> character;
 	if (!userId.empty())
 	{
 		const ReadCharacterJob read(Database(), userId, characterId, noLists);
-		const bool isOwn = co_await read != nullptr;
+		character = co_await read;
 		if (read.IsError())
 			co_return std::nullopt;
-		if (!isOwn)
+		if (!character)
 			co_return Response{Response::Error::InvalidCharacterData};
 		usersWhoDeleted.insert(userId);
 	}
@@ -160,7 +161,10 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 			co_return Response{Response::Error::NotLoggedin};
 		const DeleteUnownedCharacterJob deletion(Database(), userId, characterId);
 		if (co_await deletion)
+		{
+			central.RemoveFromParty(*character);
 			co_return Response{};
+		}
 		if (deletion.IsError())
 			break;
 		co_await deleteRetryDelay;

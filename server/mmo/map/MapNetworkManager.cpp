@@ -106,6 +106,13 @@ void MapNetworkManager::OnCreate()
 	centralLink->Handle(MMOMessageTypes::ResponseAppServerAddress, this,
 						&MapNetworkManager::HandleResponseAppServerAddress);
 	centralLink->HandleResponses(MMOMessageTypes::ResponseSpawnMap);
+	centralLink->Handle(MMOMessageTypes::UpdatePartyMember,
+						[this](ConnectionId, NetReader &message)
+						{
+							const auto change = message.Read<UpdateSocialMemberMessage>();
+							if (!message.HasFailed())
+								OnUpdatePartyMember(change);
+						});
 	onInitCentralAppServerRegisterHook(*this);
 	chatLink = &Self().Add<ChatNetworkManager>();
 }

@@ -311,6 +311,22 @@ TEST_F(MapSocialTest, ChangesThatCrossEndInOneState)
 	ExpectAgreement();
 }
 
+TEST_F(MapSocialTest, APartyEndsWhenItsLeaderDeletesTheirCharacter)
+{
+	Client &ada = Join("Ada"), &bo = Join("Bo");
+	FormGroups(ada, {&bo});
+	Rest();
+	ada.Do([&] { ada.Map().StopClient(); });
+	cluster.Run(1.0f);
+	ASSERT_TRUE(cluster.ConnectToCentral(ada));
+	cluster.Await<ResponseUserLoginMessage>(ada, [&](auto done)
+											{ ada.Central().RequestUserLogin("Ada", TestCluster::password, done); });
+	cluster.Await<ResponseDeleteCharacterMessage>(ada, [&](auto done)
+												  { ada.Central().RequestDeleteCharacter(ada.characterId, done); });
+	cluster.Run(1.0f);
+	EXPECT_EQ(bo.Player()->PartyId(), 0);
+}
+
 TEST_F(MapSocialTest, GuildProgressAddsUpAndSurvivesALostChatServer)
 {
 	Client &ada = Join("Ada"), &bo = Join("Bo");
