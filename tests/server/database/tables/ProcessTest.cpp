@@ -174,6 +174,23 @@ TEST(SQLiteDatabase, SurvivesAFullDisk)
 	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 3);
 }
 
+TEST(MySQLDatabase, AFullTableCountsAsAnOutage)
+{
+	const auto database = MakeDatabase("MariaDB");
+	const auto connection = database->AcquireConnection();
+	connection->Command("SET max_heap_table_size=16384");
+	connection->Command("CREATE TABLE small (text char(200)) ENGINE=MEMORY");
+	try
+	{
+		while (true)
+			connection->Command("INSERT INTO small VALUES ('')");
+	}
+	catch (const DatabaseError &error)
+	{
+		EXPECT_EQ(error.kind, DatabaseError::Kind::ConnectionLost) << error.what();
+	}
+}
+
 TEST(MySQLDatabase, ReconnectsAfterAServerRestart)
 {
 	const auto database = MakeDatabase("MariaDB");
