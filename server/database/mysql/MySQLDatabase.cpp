@@ -51,6 +51,8 @@ void MySQLDatabase::Initialize()
 	ConfigReader::ReadConfigs(config, "mySqlUsername", username, username);
 	ConfigReader::ReadConfigs(config, "mySqlPassword", password, password);
 	ConfigReader::ReadConfigs(config, "mySqlDbName", dbName, dbName);
+	ConfigReader::WarnOfUnknownKeys(tag, config,
+									{"mySqlAddress", "mySqlPort", "mySqlUsername", "mySqlPassword", "mySqlDbName"});
 	if (port < 1 || port > 65535)
 		throw DatabaseError(fmt::format("{}: there is no port {}", configPath, port));
 	LogInfo("[MySQLDatabase] The database is {} at {}", dbName, address);

@@ -40,6 +40,12 @@ std::string ItemText(const Json &item)
 
 }
 
+std::string Suggestion(std::string_view name, const std::vector<std::string_view> &known)
+{
+	const std::string_view closest = ClosestMatch(name, known);
+	return closest.empty() ? "" : fmt::format("; did you mean \"{}\"?", closest);
+}
+
 Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 {
 	LogInfo("[{}] Reading config file from {}", tag, path);
@@ -56,6 +62,20 @@ Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 	if (config && config->IsObject())
 		return *config;
 	throw ConfigError(fmt::format("{}: {}", path, config ? "there is no object in it" : config.Reason()));
+}
+
+void ConfigReader::WarnOfUnknownKeys(const char *tag, const Json &config, const std::set<std::string_view> &known)
+{
+	for (const auto &[key, value] : config.Members())
+		if (!known.contains(key))
+			WarnOfUnknownName(tag, "key", key, known);
+}
+
+void ConfigReader::WarnOfUnknownName(const char *tag, const char *kind, std::string_view name,
+									 const std::set<std::string_view> &known)
+{
+	LogWarning("[{}] Ignored: there is no {} \"{}\"{}", tag, kind, name,
+			   Suggestion(name, {known.begin(), known.end()}));
 }
 
 bool ConfigReader::ReadConfigs(const Json &config, const std::string &configName, std::string &result,

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/core/content/Json.h"
@@ -18,6 +20,9 @@ public:
 	using std::runtime_error::runtime_error;
 };
 
+// Ends a message about an unknown name: `; did you mean "Bellbrook"?`, or nothing.
+std::string Suggestion(std::string_view name, const std::vector<std::string_view> &known);
+
 // Reads server settings. A command line option overrides the configuration file, which overrides the default.
 //
 //   if (!ConfigReader::ReadArgs(arguments, "-mapPort", port, 8000))
@@ -29,6 +34,11 @@ class ConfigReader
 public:
 	// Parses a JSON object from a file. A missing file counts as empty. Throws ConfigError for an unreadable one.
 	static Json ReadFile(const char *tag, const std::string &path);
+
+	static void WarnOfUnknownKeys(const char *tag, const Json &config, const std::set<std::string_view> &known);
+	// `kind` is "key" or "switch".
+	static void WarnOfUnknownName(const char *tag, const char *kind, std::string_view name,
+								  const std::set<std::string_view> &known);
 
 	// Throws ConfigError for a value of the wrong type.
 	static bool ReadConfigs(const Json &config, const std::string &configName, std::string &result,

@@ -46,7 +46,9 @@ SQLiteDatabase::SQLiteDatabase() : SqlDatabase("SQLiteDatabase", 1, 5) {}
 
 void SQLiteDatabase::Initialize()
 {
-	ConfigReader::ReadConfigs(ConfigReader::ReadFile(tag, configPath), "sqliteDbPath", dbPath, dbPath);
+	const Json config = ConfigReader::ReadFile(tag, configPath);
+	ConfigReader::ReadConfigs(config, "sqliteDbPath", dbPath, dbPath);
+	ConfigReader::WarnOfUnknownKeys(tag, config, {"sqliteDbPath"});
 	path = ResolvePath();
 	if (dbPath.empty() || path.empty()) // SQLite would open a temporary database
 		throw DatabaseError(fmt::format("{}: \"sqliteDbPath\" names no file", configPath));

@@ -11,9 +11,6 @@
 namespace Talvaro::MMO
 {
 
-// Ends a message about an unknown name: `; did you mean "Bellbrook"?`, or nothing.
-std::string Suggestion(std::string_view name, const std::vector<std::string_view> &known);
-
 // A server's command line and configuration file. Reading a setting that neither holds leaves `value` as it is. One
 // that can't be read throws ConfigError.
 class ServerSettings

@@ -222,7 +222,10 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 		{"no folder", "sqliteConfig.json", R"({"sqliteDbPath": "/proc/game.sqlite3"})", "\"/proc/game.sqlite3\""},
 		{"empty path", "sqliteConfig.json", R"({"sqliteDbPath": ""})", "names no file"},
 		{"null path", "sqliteConfig.json", R"({"sqliteDbPath": null})", "names no file"},
+		{"misspelt path", "sqliteConfig.json", R"({"sqliteDbPath": "", "sqliteDBPath": "a"})",
+		 "mean \"sqliteDbPath\"?"},
 		{"no such port", "mySqlConfig.json", R"({"mySqlPort": 70000})", "no port 70000"},
+		{"misspelt user", "mySqlConfig.json", R"({"mySqlPort": 0, "mySqlUserName": "me"})", "mean \"mySqlUsername\"?"},
 		{"nobody there", "mySqlConfig.json", R"({"mySqlPort": 1, "mySqlUsername": "me"})", "127.0.0.1:1"},
 	};
 	std::filesystem::create_directories("config");
@@ -233,6 +236,7 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 		SQLiteDatabase sqlite;
 		MySQLDatabase mySql;
 		BaseDatabase &database = c.file[0] == 's' ? static_cast<BaseDatabase &>(sqlite) : mySql;
+		const LogCapture log;
 		std::string error;
 		try
 		{
@@ -242,6 +246,8 @@ TEST(DatabaseSettings, AreValidatedAtStartup)
 		{
 			error = thrown.what();
 		}
+		for (const std::string &warning : log.Problems())
+			error += warning;
 		EXPECT_THAT(error, testing::HasSubstr(c.error ? c.error : ""));
 		EXPECT_EQ(error.empty(), !c.error) << error;
 	}
