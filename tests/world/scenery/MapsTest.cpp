@@ -427,13 +427,14 @@ TEST(Maps, ACartLeftUnderTheGroundComesBack)
 	EXPECT_LT(Distance(cart.Position(), stand), 0.5f);
 }
 
-// Each has a hut and a plot. Their doors and plots face each other.
+// One has a hut, a plot, a pen and a stable with a fence round them. The others have a hut and a plot each; their doors
+// and plots face each other.
 TEST(Maps, AHundredHouseholdsAndANewcomerFindRoomInTheValley)
 {
 	MapWalk walk("Bellbrook");
 	BasePlayerCharacterEntity &player = walk.Player();
 	BuildingRegistry &buildings = walk.host.Manager().Buildings();
-	buildings.maxGround = 120; // as in config/serverConfig.json
+	buildings.maxGround = 300; // as in config/serverConfig.json
 	const auto build = [&](const char *item, Vector3 position, float yaw, const BuildingEntity *on) -> BuildingEntity *
 	{
 		player.Teleport(position);
@@ -444,6 +445,18 @@ TEST(Maps, AHundredHouseholdsAndANewcomerFindRoomInTheValley)
 		const auto all = buildings.GetBuildingEntities();
 		return all.size() > before ? all.back() : nullptr;
 	};
+	const Vector3 yard = walk.Place("MillField");
+	for (const auto &[item, x, z] : {std::tuple("FoundationKit", -2.1f, -2.1f),
+									 {"FarmPlotKit", 2.1f, -2.1f},
+									 {"PenKit", -2.1f, 2.1f},
+									 {"StableKit", 2.1f, 2.1f}})
+		EXPECT_TRUE(build(item, yard + Vector3(x, 0.0f, z), 0.0f, nullptr)) << item;
+	for (const float side : {-5.2f, 5.2f})
+		for (float along = -4.0f; along < 5.0f; along += 2.0f)
+		{
+			EXPECT_TRUE(build("WoodenFence", yard + Vector3(along, 0.0f, side), 0.0f, nullptr)) << along;
+			EXPECT_TRUE(build("WoodenFence", yard + Vector3(side, 0.0f, along), 90.0f, nullptr)) << along;
+		}
 	const auto settle = [&](Vector3 hut, float facing)
 	{
 		BuildingEntity *plot = nullptr, *floor = nullptr;
