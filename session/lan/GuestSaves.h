@@ -10,7 +10,7 @@
 namespace Talvaro
 {
 
-// Keeps a guest's save and the host's consistent. What a guest puts into a chest or trades changes both, on two
+// Keeps a guest's save and the host's consistent. What a guest builds, trades or puts into a chest changes both, on two
 // devices. The host saves first, with a copy of the guest's character, and then tells the guest's game to save. A guest
 // who comes back with an older save, since one of the games has crashed in between, goes on from the copy.
 //

@@ -96,6 +96,7 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	record.creatorId = builder.Id();
 	record.creatorName = builder.CharacterName();
 	session->Buildings().CreateBuildingEntity(record, false);
+	session->SaveCharacters({&builder});
 }
 
 void PlayerBuilding::NetFuncDestroyBuilding(ObjectId objectId)

@@ -18,6 +18,7 @@
 #include "engine/platform/DataFolder.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/saves/StorageSaveData.h"
+#include "session/saves/WorldSaveData.h"
 #include "session/shop/CashShop.h"
 #include "session/social/GuildService.h"
 #include "session/storage/StorageService.h"
@@ -498,7 +499,7 @@ TEST(Storage, BanksRefuseWhatIsMissingOrWouldOverflow)
 	}
 }
 
-TEST(Storage, BothDevicesSaveAGuestsMoveAtOnce)
+TEST(Storage, BothDevicesSaveWhatAGuestMovesOrBuildsAtOnce)
 {
 	StorageYard yard({});
 	auto &guest = yard.Join("Ada");
@@ -521,6 +522,15 @@ TEST(Storage, BothDevicesSaveAGuestsMoveAtOnce)
 	EXPECT_THAT(countSaved(), testing::Pair(1, 0));
 	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 9, -1); });
 	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
+
+	StorageYard::Parse("1w", yard.OnHost(guest).NonEquipItems());
+	yard.session.Run(0.1f);
+	guest.Do([&] { guest.Player()->Building().RequestBuild(0, {20.0f, 0.0f, 20.0f}, IdentityRotation, {}); });
+	yard.session.Run(0.15f, 0.05f);
+	WorldSaveData world;
+	world.LoadPersistentData(yard.Host().Player()->Id(), "Field");
+	EXPECT_EQ(world.buildings.size(), 2u);
+	EXPECT_THAT(countSaved(), testing::Pair(0, 0));
 }
 
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
