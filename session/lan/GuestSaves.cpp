@@ -70,19 +70,26 @@ const std::string &GuestSaves::Resume(PlayerCharacterData &character, const std:
 	return AddSaveId(*entry);
 }
 
-const std::string &GuestSaves::Add(IPlayerCharacterData &character)
+const std::string &GuestSaves::Add(const std::string &characterId)
+{
+	auto entry = FindEntry(characterId);
+	if (entry == entries.end())
+		entry = entries.insert(entry, {characterId, {}, nullptr});
+	return AddSaveId(*entry);
+}
+
+void GuestSaves::Copy(IPlayerCharacterData &character)
 {
 	constexpr std::size_t maxCopies = 20; // more than the guests of a moment; each may have half a megabyte
 	const auto hasCopy = [](const Entry &entry) { return entry.character != nullptr; };
-	auto entry = FindEntry(character.Id());
+	const auto entry = FindEntry(character.Id());
 	if (entry == entries.end())
-		entry = entries.insert(entry, {character.Id(), {}, nullptr});
+		return;
 	entry->character = std::make_shared<PlayerCharacterData>(character);
 	std::rotate(entry, entry + 1, entries.end());
 	if (std::ranges::count_if(entries, hasCopy) > static_cast<std::ptrdiff_t>(maxCopies))
 		std::ranges::find_if(entries, hasCopy)->character.reset();
 	isChanged = true;
-	return AddSaveId(entries.back());
 }
 
 const std::string &GuestSaves::AddSaveId(Entry &entry)

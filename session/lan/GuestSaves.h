@@ -29,8 +29,10 @@ public:
 	// --- Host.
 	// Brings the character of an arriving guest up to date. `saveId` is that of their save. Returns the next one's.
 	const std::string &Resume(PlayerCharacterData &character, const std::string &saveId);
-	// Copies a character that must be saved here and there. Returns the id of the guest's save.
-	const std::string &Add(IPlayerCharacterData &character);
+	// The character must be saved here and there. Returns the id of the guest's next save.
+	const std::string &Add(const std::string &characterId);
+	// Belongs into every save of the host from then on, until the guest is told to save.
+	void Copy(IPlayerCharacterData &character);
 	// The guest's device holds this save.
 	void Confirm(std::string_view saveId);
 	void Forget(const std::string &characterId); // unless there is a copy
