@@ -101,6 +101,7 @@ enum class GameMessage : std::uint8_t
 	TreasuryNotSaved,
 	WrongLockCode,
 	TooManyLockCodes,
+	StorageNotSaved,
 };
-static_assert(static_cast<int>(GameMessage::TooManyLockCodes) == 91);
+static_assert(static_cast<int>(GameMessage::StorageNotSaved) == 92);
 }

@@ -89,6 +89,7 @@ constexpr Entry entries[] = {
 	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury takes no gold"},
 	{"WrongLockCode", "That is not the code"},
 	{"TooManyLockCodes", "Too many wrong codes: try again in a minute"},
+	{"StorageNotSaved", "The host's game can't be saved at the moment, so nothing can be stored or taken out"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

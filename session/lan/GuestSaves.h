@@ -39,6 +39,7 @@ public:
 
 	void Load(const std::string &hostCharacterId);
 	void SaveChanges(const std::string &hostCharacterId);
+	void SaveAgain() { isChanged = true; } // after a failure
 
 	// --- Guest.
 	// The id of a local character's save, which gets one if it has none.

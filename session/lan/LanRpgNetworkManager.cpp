@@ -265,7 +265,8 @@ void LanRpgNetworkManager::OnStopping()
 	SaveFiles::Current().Flush(); // the host's half comes first
 	// Guests save what they have received, so they need this frame's changes too.
 	FlushChanges();
-	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
+	if (!SaveFiles::Current().IsFailing()) // else a guest who waits for that half keeps their last save
+		SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
 	if (Server())
 		Server()->Flush();
 }
@@ -373,7 +374,8 @@ void LanRpgNetworkManager::OnLateUpdate()
 		Save();
 		lastSaveTime = now;
 	}
-	if (!savingGuests.empty() && !isSavingWithGuests)
+	// While saving fails, autosave alone tries again.
+	if (!savingGuests.empty() && !isSavingWithGuests && !SaveFiles::Current().IsFailing())
 		SaveWithGuests();
 	if (Spawner().IsReadyToInstantiatePlayers())
 		for (PendingSpawnPlayerCharacter &entry : std::exchange(pendingSpawnPlayerCharacters, {}))
@@ -434,11 +436,21 @@ void LanRpgNetworkManager::Save()
 		guestSaves.SaveChanges(player->Id());
 		if (std::exchange(areGuestKeysChanged, false))
 			guestKeys.Save(player->Id());
+		SaveFiles::Current().WhenWritten(
+			[self = Ref<LanRpgNetworkManager>(this)](bool isWritten)
+			{
+				if (!self || isWritten)
+					return;
+				self->guestSaves.SaveAgain();
+				self->areGuestKeysChanged = true;
+			});
 	}
 }
 
 void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
 {
+	if (SaveFiles::Current().IsFailing())
+		return; // guests would save nothing for as long as the disk is full
 	for (BasePlayerCharacterEntity *player : players)
 		if (const ConnectionId guest = player->GetConnectionId();
 			guest != LocalConnection() && savingGuests.insert(guest).second)
@@ -452,11 +464,13 @@ void LanRpgNetworkManager::SaveWithGuests()
 	Save();
 	isSavingWithGuests = true;
 	SaveFiles::Current().WhenWritten(
-		[self = Ref<LanRpgNetworkManager>(this), guests = std::exchange(savingGuests, {})](bool)
+		[self = Ref<LanRpgNetworkManager>(this), guests = std::exchange(savingGuests, {})](bool isWritten)
 		{
 			if (!self)
 				return;
 			self->isSavingWithGuests = false;
+			if (!isWritten)
+				return self->savingGuests.insert(guests.begin(), guests.end());
 			for (const ConnectionId guest : guests)
 				if (!self->savingGuests.contains(guest)) // changed again: the next save has it all
 					self->SendToClient(guest, MsgTypes::SaveCharacter, NetWriter());

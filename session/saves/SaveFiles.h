@@ -50,6 +50,7 @@ public:
 	// Tells the player why nothing was saved. Autosave runs every two seconds, so only the first of consecutive
 	// failures is shown.
 	void ReportFailure(const std::string &reason);
+	bool IsFailing() const { return hasFailed; } // the last write did
 
 	// Character ids become file names, so they must be alphanumeric.
 	static constexpr std::size_t MaxIdLength = 64;

@@ -6,6 +6,7 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/PlayerRegistry.h"
+#include "session/saves/SaveFiles.h"
 #include "session/social/GuildService.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -52,6 +53,14 @@ std::string LanStorageService::OwnerOf(const StorageId &id) const
 		return guild == guilds.end() ? "" : guild->second.leaderId;
 	}
 	return id.storageOwnerId;
+}
+
+void LanStorageService::Execute(const StorageId &id, Player *player, const Change &change)
+{
+	if (player && player->GetConnectionId() != manager.LocalConnection() && SaveFiles::Current().IsFailing())
+		player->SendGameMessage(GameMessage::StorageNotSaved);
+	else
+		StorageService::Execute(id, player, change);
 }
 
 void LanStorageService::ApplyToInventory(Player &player, const InventoryChange &change)

@@ -533,6 +533,46 @@ TEST(Storage, BothDevicesSaveWhatAGuestMovesOrBuildsAtOnce)
 	EXPECT_THAT(countSaved(), testing::Pair(0, 0));
 }
 
+TEST(Storage, AGuestLosesNothingToAHostWhoseDiskIsFull)
+{
+	StorageYard yard({});
+	auto &host = yard.Host(), &guest = yard.Join("Ada");
+	const PeerScope scope(host.App());
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	StorageEntity &heap = yard.Build("Heap");
+	StorageYard::Parse("5o", ada.NonEquipItems());
+	yard.Open(guest, heap);
+	yard.session.Run(3.0f, 0.05f);
+	GameMessage message = GameMessage::None;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage received) { message = received; });
+	const auto savedBag = [&]
+	{
+		auto saved = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		return CountNonEquipItems(saved, StorageYard::IdOf('o'));
+	};
+
+	bool isFull = true;
+	host->AddFrameCallback(FramePhase::LateUpdate,
+						   [&]
+						   {
+							   if (isFull)
+								   SaveFiles::Current().Write("/", {}); // fails the whole frame's batch
+						   });
+	ada.Storage().NetFuncMoveItemToStorage(0, 2, -1); // before the first write has failed
+	yard.session.Run(3.0f, 0.05f);
+	EXPECT_EQ(savedBag(), 5);
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 1, -1); });
+	EXPECT_EQ(message, GameMessage::StorageNotSaved);
+	EXPECT_EQ(StorageYard::Print(ada.NonEquipItems()), "3o");
+	const auto &bo = yard.Join("Bo");
+
+	isFull = false;
+	yard.session.Run(3.0f, 0.05f);
+	EXPECT_EQ(savedBag(), 3);
+	EXPECT_THAT(*host->Get<DataFolder>().Read(host.Character().id + "_storage_guests.sav"),
+				testing::HasSubstr(bo.Character().id));
+}
+
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 {
 	using Files = std::vector<FileStore::File>;
