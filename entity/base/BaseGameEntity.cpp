@@ -715,13 +715,16 @@ Vector3 BaseGameEntity::FindFreeExit(const SceneObject &vehicle, Vector3 exit) c
 	const auto isFree = [&](Vector3 position, LayerMask groundLayers, Triggers triggers)
 	{
 		constexpr float waist = 1.0f, maxDrop = 1.0f, maxRise = 0.6f; // what is higher is no ground, but a table
+		constexpr float radius = 0.3f; // of a body: a ray alone slips past a closed door, and between two walls
 		auto &physics = App().Get<PhysicsWorld>();
 		const auto ground = physics.Raycast(position + Up * waist, -Up, waist + maxDrop, groundLayers, triggers);
 		if (!ground || ground->distance <= waist - maxRise)
 			return false;
 		// At the height of somebody who stands there: a vehicle in the air would see over the wall.
 		const Vector3 to = ground->point + Up * waist, from(vehicle.Position().x, to.y, vehicle.Position().z);
-		return !physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore);
+		return !physics.Raycast(from, to - from, Distance(from, to), solid, Triggers::Ignore) &&
+			   !physics.SweepSphere(from, radius, to - from, Distance(from, to), solid, Triggers::Ignore) &&
+			   !physics.SweepSphere(to, radius, -Up, waist - maxRise, solid, Triggers::Ignore);
 	};
 	const Vector3 otherSide = vehicle.ToWorld(vehicle.ToLocal(exit) * Vector3(-1.0f, 1.0f, 1.0f));
 	for (const auto &[layers, triggers] :

@@ -792,6 +792,14 @@ TEST(Buildings, ARiderGetsOffOnTheirSideOfTheWall)
 		world.Wait(0.5f);
 		EXPECT_LT(std::abs(host.Player()->Position().x), 0.9f) << height;
 	}
+
+	world.BuildHut(host, host);
+	world.Wait(0.2f);
+	host.Do([&] { host.Player()->Mount(host->content.Template<VehicleEntity>("HorseMount")); });
+	world.Wait(0.2f);
+	host.Player()->MovementTransform().SetPositionAndRotation({-2.77f, 0, -2.8f}, FromEuler({0, 135, 0}));
+	EXPECT_GT(Length(host.Do([&] { return host.Player()->ExitVehicle(); })), 3.0f)
+		<< "not into the corner of two walls";
 }
 
 TEST(Buildings, ANewCharacterOfTheSameStrangerGetsNoNewAllowance)
