@@ -227,13 +227,6 @@ void CharacterAttackComponent::ReduceAmmo(const CharacterItem *weapon, bool isLe
 										  std::int16_t amount)
 {
 	increaseDamages.Clear();
-	if (!Character().IsInSafeArea()) // from there, a shot hurts nobody
-		TakeAmmo(weapon, isLeftHand, increaseDamages, amount);
-}
-
-void CharacterAttackComponent::TakeAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages,
-										std::int16_t amount)
-{
 	BaseCharacterEntity &self = Character();
 	const IWeaponItem *item = WeaponItemOf(weapon);
 	if (!item || amount <= 0)
@@ -257,7 +250,7 @@ void CharacterAttackComponent::ReduceAmmo2(const CharacterItem *weapon, bool isL
 {
 	const IWeaponItem *item = WeaponItemOf(weapon);
 	DamageAmounts ignored;
-	TakeAmmo(weapon, isLeftHand, ignored, item && item->AmmoCapacity() > 0 ? amount : std::int16_t{1});
+	ReduceAmmo(weapon, isLeftHand, ignored, item && item->AmmoCapacity() > 0 ? amount : std::int16_t{1});
 }
 
 // --- The server's decisions

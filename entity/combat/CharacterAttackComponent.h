@@ -90,7 +90,6 @@ private:
 	bool LetSkillsOverrideAttack(const AttackingData &attack, int hitIndex, const DamageAmounts &damageAmounts,
 								 Vector3 aimPosition);
 	Routine ReloadRoutine(bool isLeftHand);
-	void TakeAmmo(const CharacterItem *weapon, bool isLeftHand, DamageAmounts &increaseDamages, std::int16_t amount);
 	void LoadMagazine(const CharacterItem &weapon, bool isLeftHand);
 
 	mutable BaseCharacterEntity *character = nullptr; // on the same object

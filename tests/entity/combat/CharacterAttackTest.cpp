@@ -66,7 +66,7 @@ TEST(CharacterAttack, EachShotTakesOneRoundAndOnlyItsOwnBonus)
 		auto &hero = world.AddHero(world.Host());
 		auto &dummy = world.AddMonster("DummyEntity", {0, 0, 8});
 		world.Wield(hero, c.weapon);
-		world.Give(hero, c.ammo, 2);
+		world.Give(hero, c.ammo, 4);
 		world.Teach(hero, "Volley");
 		world.Run(0.2f);
 		const auto shoot = [&]
@@ -79,7 +79,7 @@ TEST(CharacterAttack, EachShotTakesOneRoundAndOnlyItsOwnBonus)
 		EXPECT_TRUE(shoot());
 		world.Run(1.2f);
 		EXPECT_EQ(world.Lost(dummy), 0);
-		EXPECT_EQ(CountNonEquipItems(hero, IdOf(c.ammo)), 2) << "nobody can be hurt from there";
+		EXPECT_EQ(CountNonEquipItems(hero, IdOf(c.ammo)), 2) << "a shot that hurts nobody takes them, too";
 
 		hero.enteredSafeAreas = 0;
 		EXPECT_TRUE(shoot());

@@ -109,7 +109,6 @@ TEST_F(Fishing, AnAttackWithTheRodCastsItAndSparesTheBait)
 	EXPECT_TRUE(yard.requests.empty()) << yard.requests.front();
 
 	pond.SetPosition(Zero);
-	yard.PlayerOnHost().enteredSafeAreas = 1; // where shots are free
 	yard.Press(Key::Q, 0.2f);
 	yard.Run(1.0f);
 	EXPECT_TRUE(Rod().IsLineOut());
