@@ -27,6 +27,22 @@ const MonsterCharacter *MonsterOf(ICharacterData &data)
 	return monster ? monster->GetMonsterCharacter() : nullptr;
 }
 
+template <class F> ItemLocation FindItemLocation(ICharacterData &data, F &&matches)
+{
+	if (const int index = IndexOf(data.EquipItems(), matches); index >= 0)
+		return {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
+	const auto &sets = data.SelectableWeaponSets();
+	for (int i = 0; i < sets.Count(); ++i)
+	{
+		const auto set = static_cast<std::uint8_t>(i);
+		if (sets[i]->rightHand && matches(*sets[i]->rightHand))
+			return {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
+		if (sets[i]->leftHand && matches(*sets[i]->leftHand))
+			return {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
+	}
+	const int index = IndexOf(data.NonEquipItems(), matches);
+	return index >= 0 ? ItemLocation{.itemIndex = index, .item = data.NonEquipItems()[index]} : ItemLocation();
+}
 }
 
 void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet)
@@ -77,19 +93,13 @@ std::pair<DamageElement *, MinMaxFloat> GetWeaponDamage(ICharacterData &data, bo
 
 ItemLocation LocateItem(ICharacterData &data, std::string_view id)
 {
-	if (const int index = IndexOfEquipItem(data, id); index >= 0)
-		return {InventoryType::EquipItems, index, 0, data.EquipItems()[index]};
-	const auto &sets = data.SelectableWeaponSets();
-	for (int i = 0; i < sets.Count() && !id.empty(); ++i)
-	{
-		const auto set = static_cast<std::uint8_t>(i);
-		if (sets[i]->rightHand && sets[i]->rightHand->id == id)
-			return {InventoryType::EquipWeaponRight, -1, set, sets[i]->rightHand};
-		if (sets[i]->leftHand && sets[i]->leftHand->id == id)
-			return {InventoryType::EquipWeaponLeft, -1, set, sets[i]->leftHand};
-	}
-	const int index = IndexOfNonEquipItem(data, id);
-	return index >= 0 ? ItemLocation{.itemIndex = index, .item = data.NonEquipItems()[index]} : ItemLocation();
+	return id.empty() ? ItemLocation()
+					  : FindItemLocation(data, [=](const CharacterItem &item) { return item.id == id; });
+}
+
+ItemLocation LocateItem(ICharacterData &data, std::int32_t dataId)
+{
+	return FindItemLocation(data, [=](const CharacterItem &item) { return item.dataId == dataId; });
 }
 
 bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location)

@@ -52,6 +52,7 @@ struct ItemLocation
 };
 // Where the item is: worn, in a weapon set or in the inventory. Empty if the character doesn't have it.
 ItemLocation LocateItem(ICharacterData &data, std::string_view id);
+ItemLocation LocateItem(ICharacterData &data, std::int32_t dataId); // the first of its kind
 // True if the item is worn or in a weapon set. `location` is that of LocateItem.
 bool IsEquipped(ICharacterData &data, std::string_view id, ItemLocation &location);
 

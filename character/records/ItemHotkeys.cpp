@@ -4,7 +4,6 @@
 
 #include <fmt/format.h>
 
-#include "character/inventory/Inventory.h"
 #include "character/records/ICharacterData.h"
 
 namespace Talvaro
@@ -29,8 +28,7 @@ ItemLocation LocateHotkeyItem(ICharacterData &character, std::string_view relate
 		return own;
 	std::int32_t dataId = 0;
 	std::from_chars(relateId.data() + kindPrefix.size(), relateId.data() + relateId.size(), dataId);
-	const int index = IndexOfNonEquipItem(character, dataId);
-	return index < 0 ? own : ItemLocation{.itemIndex = index, .item = character.NonEquipItems()[index]};
+	return LocateItem(character, dataId);
 }
 
 }

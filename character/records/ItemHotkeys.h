@@ -6,7 +6,7 @@
 #include "character/records/CharacterLookups.h"
 
 // An item's hotkey keeps the kind and the id of its item, as "pet:<data id>:<item id>". It stands for that very item
-// or, while the player doesn't have it, for the first of its kind in the bag, such as another stack of potions.
+// or, while the player doesn't have it, for the first of its kind, such as another stack of potions.
 
 namespace Talvaro
 {

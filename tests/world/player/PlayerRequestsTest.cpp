@@ -331,6 +331,9 @@ TEST_F(PlayerRequests, AHotkeyMeansItsOwnItemOrElseATwin)
 	EXPECT_EQ(shown(), own->id);
 	player.NonEquipItems().RemoveAt(1);
 	EXPECT_EQ(shown(), twin->id);
+	player.GetEquipWeapons()->rightHand = twin;
+	player.NonEquipItems().Clear();
+	EXPECT_EQ(shown(), twin->id) << "now in hand";
 	IncreaseItems(player, own);
 	EXPECT_EQ(shown(), own->id);
 }
