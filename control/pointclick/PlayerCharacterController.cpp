@@ -262,7 +262,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
-	std::optional<Vector3> walkable, farthest;
+	std::optional<Vector3> walkable, nearest;
 	for (const QueryHit &hit : hits)
 	{
 		// The player's own figure, and what it rides, stands in the middle of the view.
@@ -273,23 +273,25 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 							 navigation.NearestPoint(hit.point, navMeshTolerance);
 		// A built floor is ground. The walls and roof around the player, or before the camera, are see-through.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
-		const bool isSeeThrough = isIndoors || (rig && rig->IsFaded(object));
-		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isSeeThrough);
+		const bool isFaded = rig && rig->IsFaded(object);
+		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isIndoors || isFaded);
 		if (!isStructure && ClickObject(object))
 			return;
 		if (hit.IsTrigger())
 			continue;
-		farthest = hit.point;
+		if (!nearest && (isFloor || !isFaded))
+			nearest = hit.point;
 		if (isFloor)
 			walkable = hit.point;
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
-		farthest = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
-	if (!farthest)
+		nearest = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
+	if (!nearest)
 		return;
 	selectedEntity = nullptr;
 	previousPointClickPosition.reset();
-	SetIntent({.destination = walkable ? walkable : farthest});
+	const bool isInView = walkable && (!rig || rig->CanSee(*walkable + Up * 0.1f)); // not behind a house
+	SetIntent({.destination = isInView ? walkable : nearest});
 	HideNpcDialog();
 }
 

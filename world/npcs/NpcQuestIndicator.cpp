@@ -1,5 +1,6 @@
 #include "world/npcs/NpcQuestIndicator.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/core/object/Describe.h"
@@ -58,7 +59,8 @@ bool NpcQuestIndicator::IsShownAt(Vector2 screenPoint) const
 		return false;
 	const Vector3 foot = camera->WorldToScreen(Position()), top = camera->WorldToScreen(Position() + Up * height);
 	const float pixelHeight = top.y - foot.y;
-	return foot.z > 0.0f && screenPoint.y >= foot.y && screenPoint.y <= top.y &&
+	const float dissolved = std::min(Length(camera->listenerOffset) * 0.75f, 3.6f); // metres, as in World.glsl
+	return foot.z > dissolved && screenPoint.y >= foot.y && screenPoint.y <= top.y &&
 		   std::abs(screenPoint.x - foot.x) <= pixelHeight * halfWidth / height;
 }
 

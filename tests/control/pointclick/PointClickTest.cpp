@@ -507,7 +507,9 @@ TEST(PointClick, AClickOnTheGroundLeadsThere)
 		Vector3 spot;
 	} cases[] = {
 		{R"("Bridge": {"from": "PracticeBridge", "position": [5, 0, 3]})", 30.0f, {4.0f, 1.0f, 3.0f}},
-		{R"("Post": {"position": [0, 2, 3], "BoxCollider": {"size": [0.1, 4, 0.1]}})", 15.0f, {0.0f, 0.0f, 14.0f}},
+		{R"("Post": {"layer": 14, "position": [0, 2, 3], "BoxCollider": {"size": [0.1, 4, 0.1]}})",
+		 15.0f,
+		 {0.0f, 0.0f, 14.0f}},
 	};
 	for (const auto &c : cases)
 	{
@@ -523,16 +525,30 @@ TEST(PointClick, AClickOnTheGroundLeadsThere)
 	}
 }
 
-TEST(PointClick, AQuestMarkBehindAWallTakesNoClick)
+TEST(PointClick, AClickOnAHouseLeadsToItsWall)
 {
-	ControlYard yard({.things = R"(
-		"Npc": {"from": "Elder", "position": [0, 0, 9], "NpcEntity": {"graph": "ElderTalk"}},
-		"Wall": {"position": [0, 2, 7], "BoxCollider": {"size": [6, 5, 0.2]}})"});
-	yard.session.Run(6.0f, 0.25f); // until the mark appears
-	const SceneObject &mark = *yard.Find("Npc")->GetInChildren<NpcQuestIndicator>()->haveNewQuestIndicator;
-	ASSERT_TRUE(mark.IsActive());
-	yard.Click(yard.ScreenPoint(mark.Position() + Up * 0.4f));
-	EXPECT_FALSE(yard.Controller().SelectedEntity());
+	ControlYard yard({.things = R"("House": {"position": [0, 2, 8], "BoxCollider": {"size": [6, 5, 0.2]}})"});
+	for (const Vector3 spot : {Vector3(0.0f, 0.0f, 14.0f), {1.0f, 4.0f, 8.0f}}) // before the ground and before the sky
+	{
+		yard.Click(yard.ScreenPoint(spot));
+		yard.Run(3.0f);
+		EXPECT_NEAR(yard.Player().Position().z, 7.5f, 0.5f);
+	}
+}
+
+TEST(PointClick, AnUnseenQuestMarkTakesNoClick)
+{
+	for (const char *position : {"[0, 0, 9]", "[0.5, 0, -3]"}) // behind a wall, and dissolved before the camera
+	{
+		ControlYard yard({.things = R"("Wall": {"position": [0, 2, 7], "BoxCollider": {"size": [6, 5, 0.2]}},
+			"Npc": {"from": "Elder", "NpcEntity": {"graph": "ElderTalk"}, "position": )" +
+									std::string(position) + "}"});
+		yard.session.Run(6.0f, 0.25f); // until the mark appears
+		const SceneObject &mark = *yard.Find("Npc")->GetInChildren<NpcQuestIndicator>()->haveNewQuestIndicator;
+		ASSERT_TRUE(mark.IsActive());
+		yard.Click(yard.ScreenPoint(mark.Position() + Up * 0.4f));
+		EXPECT_FALSE(yard.Controller().SelectedEntity()) << position;
+	}
 }
 
 TEST(PointClick, ClicksPassThroughWhatTheCameraFades)
