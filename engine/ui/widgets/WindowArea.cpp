@@ -44,7 +44,8 @@ bool WindowArea::IsBetweenWindows(float x) const
 {
 	const auto area = [](const Window *window) { return window->GetRect().ScreenRect(); };
 	return std::ranges::any_of(openWindows, [&](const Window *window) { return area(window).Right() <= x; }) &&
-		   std::ranges::any_of(openWindows, [&](const Window *window) { return area(window).x >= x; });
+		   std::ranges::any_of(openWindows, [&](const Window *window)
+							   { return window->GetRect().GetAnchor() == Anchor::Right && area(window).x >= x; });
 }
 
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const

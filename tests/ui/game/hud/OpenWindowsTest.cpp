@@ -366,6 +366,11 @@ TEST(OpenWindowsOfAnySize, LieBesideEachOther)
 					EXPECT_TRUE(!isMobile || hud.IsPointerOverUIObject(between)) << name << ", " << width;
 					panel.UIBase::Hide();
 				}
+		bag.Get<UIBase>()->Hide();
+		for (const char *name : {"SkillsWindow", "PartyWindow"})
+			windows.Child(name)->Get<UIBase>()->Show();
+		yard.guest->Get<Ui>().LayoutNow();
+		EXPECT_FALSE(hud.IsPointerOverUIObject({960.0f, 540.0f})) << "small windows keep taps from the scene";
 	}
 }
 }
