@@ -19,7 +19,7 @@ class PasswordQueue
 {
 public:
 	static constexpr int maxRunning = 4;
-	static constexpr double maxWait = 30.0;        // seconds, after which a client has given up
+	static constexpr double maxWait = 20.0;        // seconds. A client gives up after 30, and a slow check takes some
 	static constexpr std::size_t maxWaiting = 500; // can be served in that time
 
 	explicit PasswordQueue(NetworkManager &manager) : manager(manager) {}

@@ -470,8 +470,8 @@ TEST_F(AccountsTest, AddressesAndTheirConnectionsTakeTurnsWithPasswords)
 	add("b1"), add("a3");
 	EXPECT_EQ(refused, "a2 a2 ");
 
-	// Nobody waits for their answers any more.
-	cluster.CentralServer()->Run(PasswordQueue::maxWait, 1.0);
+	// Their answers would come when nobody waits for them any more.
+	cluster.CentralServer()->Run(25.0f, 1.0);
 	order.clear();
 	isSlow = false;
 	add("c1");
