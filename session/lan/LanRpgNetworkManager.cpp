@@ -585,7 +585,7 @@ bool LanRpgNetworkManager::ClaimCharacter(ConnectionId connection, PlayerCharact
 	if (connection == LocalConnection())
 		return true;
 	ConnectionId holder = FindHolder(record.id, connection);
-	if (holder != LocalConnection())
+	if (holder == NoConnection || holder != LocalConnection()) // a host without a player has no local connection
 	{
 		record.id = guestKeys.IdInWorld(record.id, connection, Server()->IsConnected(holder));
 		holder = FindHolder(record.id, connection);

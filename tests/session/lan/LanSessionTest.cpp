@@ -412,6 +412,13 @@ TEST(LanSession, ATakenIdOpensNothingAndLocksNobodyOut)
 	session.Enter(second);
 	session.Enter(first);
 	expectTwoPlayers("in the host's next session");
+	leave(host);
+	host.Do([&] { host.Manager().StartDedicatedServer(*GameInstance::MapInfos().Find("Field")); });
+	session.Enter(first);
+	leave(first);
+	session.Enter(second);
+	session.Enter(first);
+	expectTwoPlayers("in a world without a host's character");
 }
 
 // A hostile host could relay the challenge to its own guest, and enter this world with the answer.
