@@ -62,14 +62,19 @@ void FollowCamera::LookAt(Vector3 point)
 	}
 }
 
+bool FollowCamera::IsOpaque(const SceneObject &object) const
+{
+	return (MaskOf(object.Layer()) & (wallHitLayerMask | wallHitLayerMask2)) != 0 && !fader.IsFaded(object);
+}
+
 bool FollowCamera::CanSee(Vector3 point) const
 {
 	std::array<QueryHit, 16> hits;
 	const Vector3 eye = CacheCameraTransform().Position();
 	const int count = App().Get<PhysicsWorld>().RaycastAll(eye, point - eye, hits, Distance(eye, point),
 														   wallHitLayerMask | wallHitLayerMask2, Triggers::Ignore);
-	return std::all_of(hits.begin(), hits.begin() + count,
-					   [this](const QueryHit &hit) { return fader.IsFaded(*hit.Object()); });
+	return std::none_of(hits.begin(), hits.begin() + count,
+						[this](const QueryHit &hit) { return IsOpaque(*hit.Object()); });
 }
 
 void FollowCamera::OnCreate()

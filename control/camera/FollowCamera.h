@@ -71,8 +71,9 @@ public:
 	void Fade(SceneObject &object) { fader.Fade(object); }
 	// Turns the view until the point lies in its centre. Needs a target.
 	void LookAt(Vector3 point);
-	// False if a wall, a roof or the ground hides the point. What is see-through hides nothing.
-	bool CanSee(Vector3 point) const;
+	// True for a wall, a roof or the ground, unless it is see-through.
+	bool IsOpaque(const SceneObject &object) const;
+	bool CanSee(Vector3 point) const; // past all that isn't opaque
 
 protected:
 	void OnCreate() override;

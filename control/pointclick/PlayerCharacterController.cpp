@@ -262,36 +262,36 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 	const Navigation &navigation = App().Get<Navigation>();
 	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
-	std::optional<Vector3> walkable, nearest;
+	bool hasFloor = false, isHidden = false;
+	std::optional<Vector3> seen; // the farthest point that no house or hill hides
 	for (const QueryHit &hit : hits)
 	{
 		// The player's own figure, and what it rides, stands in the middle of the view.
 		const SceneObject &object = *hit.Object();
 		if (object.IsDescendantOf(Character().Self()) || object.IsDescendantOf(Character().MovementTransform()))
 			continue;
-		const bool isFloor = !walkable && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
+		const bool isFloor = !hasFloor && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
 							 navigation.NearestPoint(hit.point, navMeshTolerance);
 		// A built floor is ground. The walls and roof around the player, or before the camera, are see-through.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
-		const bool isFaded = rig && rig->IsFaded(object);
-		const bool isStructure = building && !building->Activatable() && (isFloor || walkable || isIndoors || isFaded);
+		const bool isSeeThrough = isIndoors || (rig && rig->IsFaded(object));
+		const bool isStructure = building && !building->Activatable() && (isFloor || hasFloor || isSeeThrough);
 		if (!isStructure && ClickObject(object))
 			return;
 		if (hit.IsTrigger())
 			continue;
-		if (!nearest && (isFloor || !isFaded))
-			nearest = hit.point;
-		if (isFloor)
-			walkable = hit.point;
+		if (!isHidden)
+			seen = hit.point;
+		hasFloor |= isFloor;
+		isHidden |= isFloor || (rig && rig->IsOpaque(object));
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
-		nearest = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
-	if (!nearest)
+		seen = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
+	if (!seen)
 		return;
 	selectedEntity = nullptr;
 	previousPointClickPosition.reset();
-	const bool isInView = walkable && (!rig || rig->CanSee(*walkable + Up * 0.1f)); // not behind a house
-	SetIntent({.destination = isInView ? walkable : nearest});
+	SetIntent({.destination = seen});
 	HideNpcDialog();
 }
 
