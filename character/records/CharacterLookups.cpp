@@ -43,6 +43,7 @@ template <class F> ItemLocation FindItemLocation(ICharacterData &data, F &&match
 	const int index = IndexOf(data.NonEquipItems(), matches);
 	return index >= 0 ? ItemLocation{.itemIndex = index, .item = data.NonEquipItems()[index]} : ItemLocation();
 }
+
 }
 
 void FillWeaponSetsIfNeeded(ICharacterData &data, std::uint8_t equipWeaponSet)
