@@ -406,7 +406,7 @@ Protocol Without(Protocol protocol, std::initializer_list<std::uint16_t> message
 TEST(Protocol, HasANewVersionAfterEachChange)
 {
 	constexpr std::uint32_t version = 0x54560008;
-	constexpr std::uint64_t fingerprint = 0x33d76b0de41d3594;
+	constexpr std::uint64_t fingerprint = 0x8eadf404eb5991ff;
 
 	std::set<string> parts;
 	TestSession session;
@@ -434,6 +434,7 @@ TEST(Protocol, HasANewVersionAfterEachChange)
 	const auto write = [&](const auto &...records) { (elements.Value(records), ...); };
 	write(CharacterAttribute(), CharacterBuff(), CharacterHotkey(), CharacterItem(), CharacterQuest(), CharacterSkill(),
 		  CharacterSkillUsage(), CharacterSummon(), EquipWeapons());
+	PlayerCharacterData().Serialize(elements); // what a guest brings
 	parts.emplace(elements.Bytes().begin(), elements.Bytes().end());
 
 	MessageFuzzer fuzzer(Sender::Untrusted);
@@ -452,7 +453,7 @@ TEST(Protocol, HasANewVersionAfterEachChange)
 			parts.emplace(writer.Bytes().begin(), writer.Bytes().end());
 		}
 
-	std::uint64_t digest = 0;
+	std::uint64_t digest = 0xcbf29ce484222325ull; // from 0, leading zeros would not count
 	for (const string &part : parts)
 		digest = Fnv1a(digest, part.c_str(), part.size() + 1);
 	EXPECT_TRUE(ProtocolVersion == version && digest == fingerprint) << fmt::format(
