@@ -47,18 +47,20 @@ TakenAccount BaseDatabase::TakeAccount(const std::string &userId, const std::str
 	return account;
 }
 
-bool BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::string &id)
+std::optional<CharacterGroups> BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::string &id)
 {
 	const std::string lock = AccountLock(userId);
 	if (!TryLock(lock))
-		return false;
+		return std::nullopt;
+	CharacterGroups groups;
 	const auto leaveAndDelete = [&]
 	{
+		groups = {ReadGroupOf(GroupKind::Party, id), ReadGroupOf(GroupKind::Guild, id)};
 		// As in play, a group ends when its leader leaves.
-		if (const std::int32_t party = ReadGroupOf(GroupKind::Party, id); LockGroup(GroupKind::Party, party) == id)
-			DeleteParty(party);
-		if (const std::int32_t guild = ReadGroupOf(GroupKind::Guild, id); LockGroup(GroupKind::Guild, guild) == id)
-			DeleteGuild(guild);
+		if (LockGroup(GroupKind::Party, groups.partyId) == id)
+			DeleteParty(groups.partyId);
+		if (LockGroup(GroupKind::Guild, groups.guildId) == id)
+			DeleteGuild(groups.guildId);
 		DeleteCharacter(userId, id);
 		return true;
 	};
@@ -72,7 +74,7 @@ bool BaseDatabase::DeleteUnownedCharacter(const std::string &userId, const std::
 		throw;
 	}
 	Unlock(lock);
-	return true;
+	return groups;
 }
 
 Shared<GuildData> BaseDatabase::ReadGuild(std::int32_t id, const std::vector<GuildRoleData> &defaultGuildRoles)

@@ -87,6 +87,12 @@ enum class GroupKind
 	Guild,
 };
 
+// A character's groups; 0: none.
+struct CharacterGroups
+{
+	std::int32_t partyId = 0, guildId = 0;
+};
+
 // A guild's state after gaining experience.
 struct GuildExpChange
 {
@@ -180,9 +186,9 @@ public:
 	// characters that have been deleted.
 	virtual void UpdateCharacters(const std::vector<CharacterUpdate> &updates) = 0;
 	virtual void DeleteCharacter(const std::string &userId, const std::string &id) = 0;
-	// The same under the account's lock, with the party and the guild that the character leads. Returns false, and
-	// deletes nothing, while the lock is held.
-	bool DeleteUnownedCharacter(const std::string &userId, const std::string &id);
+	// The same under the account's lock, with the party and the guild that the character leads. Returns the groups that
+	// the character was in. While the lock is held, it deletes and returns nothing.
+	std::optional<CharacterGroups> DeleteUnownedCharacter(const std::string &userId, const std::string &id);
 	virtual std::int64_t FindCharacterName(const std::string &characterName) = 0;
 	virtual std::vector<SocialCharacterData> FindCharacters(const std::string &characterName) = 0; // 20 at most
 	// The instance that the character was last sent to, or empty.

@@ -3,8 +3,8 @@
 
 #include <iterator>
 
-#include "character/records/PlayerCharacterData.h"
 #include "engine/core/object/EnumNames.h"
+#include "server/database/sql/BaseDatabase.h"
 #include "server/mmo/protocol/ServerProof.h"
 #include "session/social/SocialMessages.h"
 
@@ -215,12 +215,17 @@ void CentralNetworkManager::HandleUpdateMapUser(ConnectionId sender, NetReader &
 		Log("Add map user: {} by {}", userId, sender);
 }
 
-void CentralNetworkManager::RemoveFromParty(const PlayerCharacterData &character)
+void CentralNetworkManager::RemoveFromGroups(const std::string &characterId, const CharacterGroups &groups)
 {
-	const UpdateSocialMemberMessage removal{
-		.type = UpdateSocialMemberMessage::UpdateType::Remove, .id = character.partyId, .data = {.id = character.id}};
+	UpdateSocialMemberMessage removal{.type = UpdateSocialMemberMessage::UpdateType::Remove,
+									  .data = {.id = characterId}};
 	for (const auto &[server, users] : mapUserIds)
+	{
+		removal.id = groups.partyId;
 		Server()->Send(server, MMOMessageTypes::UpdatePartyMember, removal);
+		removal.id = groups.guildId;
+		Server()->Send(server, MMOMessageTypes::UpdateGuildMember, removal);
+	}
 }
 
 // --- spawn requests

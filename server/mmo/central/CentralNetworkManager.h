@@ -19,6 +19,7 @@ namespace Talvaro::MMO
 class AccountService;
 class BaseDatabase;
 class CharacterService;
+struct CharacterGroups;
 
 // The central server: the directory of the cluster's servers and of who is logged in. On a player's device the same
 // class is the connection to it, through which they log in and choose a character.
@@ -83,8 +84,8 @@ public:
 	BaseDatabase *Database() const;
 	// Whether a map or instance map server has reported this user.
 	bool MapContainsUser(const std::string &userId) const;
-	// Tells the map servers that a deleted character has left its party.
-	void RemoveFromParty(const PlayerCharacterData &character);
+	// Tells the map servers that a deleted character has left its groups.
+	void RemoveFromGroups(const std::string &characterId, const CharacterGroups &groups);
 	// Ends the session of this connection, if it has one. The stored access token stays.
 	void RemoveUserPeer(ConnectionId connection);
 

@@ -144,14 +144,13 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 {
 	using Response = ResponseDeleteCharacterMessage;
 	const std::string userId = UserOf(connection);
-	Shared<PlayerCharacterData> character;
 	if (!userId.empty())
 	{
 		const ReadCharacterJob read(Database(), userId, characterId, noLists);
-		character = co_await read;
+		const bool isOwn = co_await read != nullptr;
 		if (read.IsError())
 			co_return std::nullopt;
-		if (!character)
+		if (!isOwn)
 			co_return Response{Response::Error::InvalidCharacterData};
 		usersWhoDeleted.insert(userId);
 	}
@@ -160,9 +159,9 @@ auto CharacterService::HandleRequestDeleteCharacter(ConnectionId connection, std
 		if (userId.empty() || UserOf(connection) != userId)
 			co_return Response{Response::Error::NotLoggedin};
 		const DeleteUnownedCharacterJob deletion(Database(), userId, characterId);
-		if (co_await deletion)
+		if (const auto groups = co_await deletion)
 		{
-			central.RemoveFromParty(*character);
+			central.RemoveFromGroups(characterId, *groups);
 			co_return Response{};
 		}
 		if (deletion.IsError())

@@ -106,13 +106,18 @@ void MapNetworkManager::OnCreate()
 	centralLink->Handle(MMOMessageTypes::ResponseAppServerAddress, this,
 						&MapNetworkManager::HandleResponseAppServerAddress);
 	centralLink->HandleResponses(MMOMessageTypes::ResponseSpawnMap);
-	centralLink->Handle(MMOMessageTypes::UpdatePartyMember,
-						[this](ConnectionId, NetReader &message)
-						{
-							const auto change = message.Read<UpdateSocialMemberMessage>();
-							if (!message.HasFailed())
-								OnUpdatePartyMember(change);
-						});
+	const auto handleMemberChange = [this](std::uint16_t messageId, GroupReplica &groups)
+	{
+		centralLink->Handle(messageId,
+							[&groups](ConnectionId, NetReader &message)
+							{
+								const auto change = message.Read<UpdateSocialMemberMessage>();
+								if (!message.HasFailed())
+									groups.OnUpdateMember(change);
+							});
+	};
+	handleMemberChange(MMOMessageTypes::UpdatePartyMember, MapParties());
+	handleMemberChange(MMOMessageTypes::UpdateGuildMember, MapGuilds());
 	onInitCentralAppServerRegisterHook(*this);
 	chatLink = &Self().Add<ChatNetworkManager>();
 }

@@ -311,20 +311,21 @@ TEST_F(MapSocialTest, ChangesThatCrossEndInOneState)
 	ExpectAgreement();
 }
 
-TEST_F(MapSocialTest, APartyEndsWhenItsLeaderDeletesTheirCharacter)
+TEST_F(MapSocialTest, GroupsEndWhenTheirLeaderDeletesTheirCharacter)
 {
 	Client &ada = Join("Ada"), &bo = Join("Bo");
-	FormGroups(ada, {&bo});
-	Rest();
-	ada.Do([&] { ada.Map().StopClient(); });
-	cluster.Run(1.0f);
 	ASSERT_TRUE(cluster.ConnectToCentral(ada));
-	cluster.Await<ResponseUserLoginMessage>(ada, [&](auto done)
-											{ ada.Central().RequestUserLogin("Ada", TestCluster::password, done); });
-	cluster.Await<ResponseDeleteCharacterMessage>(ada, [&](auto done)
-												  { ada.Central().RequestDeleteCharacter(ada.characterId, done); });
+	cluster.Await<ResponseValidateAccessTokenMessage>(
+		ada, [&](auto done) { ada.Central().RequestValidateAccessToken(ada.userId, ada.accessToken, done); });
+	ada.Do([&] { ada.Central().RequestDeleteCharacter(ada.characterId, {}); });
 	cluster.Run(1.0f);
+	FormGroups(ada, {&bo}); // the deletion waits until Ada has left the world
+	Rest();
+	EXPECT_GT(std::min(bo.Player()->PartyId(), bo.Player()->GuildId()), 0);
+	ada.Do([&] { ada.Map().StopClient(); });
+	cluster.Run(2.0f);
 	EXPECT_EQ(bo.Player()->PartyId(), 0);
+	EXPECT_EQ(bo.Player()->GuildId(), 0);
 }
 
 TEST_F(MapSocialTest, GuildProgressAddsUpAndSurvivesALostChatServer)
