@@ -134,23 +134,23 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 	const WindowArea *hud = windowArea;
 	if (App().settings.isMobile)
 	{
-		float available = screen.x - 2.0f * margin;
-		const float fullHeight = screen.y - 2.0f * margin;
+		// No gaps: a finger would hit the HUD or the scene through them.
+		float available = screen.x;
 		// A small window keeps its height, so that it covers neither the health bar nor the controls.
-		const float height = fillsPhoneScreen ? fullHeight : std::min(preferred.y, fullHeight);
+		const float height = fillsPhoneScreen ? screen.y : std::min(preferred.y, screen.y);
 		if (hud && rect.GetAnchor() == Anchor::Left)
-			return {margin, std::min(hud->top, margin + fullHeight - height), std::min(preferred.x, available), height};
+			return {0.0f, std::min(hud->top, screen.y - height), std::min(preferred.x, available), height};
 		if (hud && rect.GetAnchor() == Anchor::Right)
 		{
-			// Beside what is open at the left, such as a trade. A large screen has room for a card between them.
-			const bool isLarge = hud->columnWidths.x + margin + hud->columnWidths.y <= available;
-			const float edge = hud->LeftColumnEdge(screen), withCard = edge + WindowArea::CardRoom;
-			const float taken = isLarge && withCard + preferred.x <= available ? withCard : edge;
+			// Beside what is open at the left, such as a trade. Else a large screen has room for a card there.
+			const bool isLarge = hud->columnWidths.x + hud->columnWidths.y <= available;
+			const float edge = hud->LeftColumnEdge(screen);
+			const float taken = edge > 0.0f || !isLarge ? edge : WindowArea::CardRoom;
 			if (taken + preferred.x <= available)
 				available -= taken;
 		}
 		const float used = fillsPhoneScreen ? available : std::min(preferred.x, available);
-		return {screen.x - margin - used, margin, used, height};
+		return {screen.x - used, 0.0f, used, height};
 	}
 	// The ribbon overhangs the top edge.
 	const float topMargin = margin + 5.0f;

@@ -24,9 +24,11 @@ void WindowArea::Describe(ClassInfo<WindowArea> &c)
 
 float WindowArea::LeftColumnX(float width, Vector2 screen) const
 {
+	if (App().settings.isMobile)
+		return 0.0f;
 	const float centre = screen.x / 2.0f;
 	const float x = std::min(centre - characterRoom, screen.x - right - columnWidths.y - gap) - width;
-	if (x >= corner.x && !App().settings.isMobile)
+	if (x >= corner.x)
 		return x;
 	return leftCard && leftCard->IsActive() && corner.x + width + gap < centre ? corner.x : gap;
 }
@@ -38,14 +40,6 @@ float WindowArea::LeftColumnEdge(Vector2 screen) const
 		if (window->GetRect().GetAnchor() == Anchor::Left)
 			edge = std::max(edge, LeftColumnX(window->width, screen) + window->width);
 	return edge;
-}
-
-bool WindowArea::IsBetweenWindows(float x) const
-{
-	const auto area = [](const Window *window) { return window->GetRect().ScreenRect(); };
-	return std::ranges::any_of(openWindows, [&](const Window *window) { return area(window).Right() <= x; }) &&
-		   std::ranges::any_of(openWindows, [&](const Window *window)
-							   { return window->GetRect().GetAnchor() == Anchor::Right && area(window).x >= x; });
 }
 
 UiRect WindowArea::Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const

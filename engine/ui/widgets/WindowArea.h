@@ -29,8 +29,6 @@ public:
 	void Remove(Window &window) { std::erase(openWindows, &window); }
 	// The right edge of those that are anchored Left, which all others keep free; 0 if there are none.
 	float LeftColumnEdge(Vector2 screen) const;
-	// Between one and the bag beside it, or whatever else is anchored Right.
-	bool IsBetweenWindows(float x) const;
 
 	float top = 0.0f, right = 0.0f, bottom = 0.0f; // reserved along these edges
 	Vector2 corner{0.0f, 0.0f};                    // reserved at the top left

@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "control/input/InputManager.h"
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/util/GenericUtils.h"
 #include "engine/ui/layout/LayoutRect.h"
 #include "engine/ui/layout/Ui.h"
-#include "engine/ui/widgets/WindowArea.h"
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
@@ -137,10 +135,8 @@ bool UISceneGameplay::IsPointerOverUIObject(Vector2 screenPoint)
 		return std::find(ignorePointerDetectionUis.begin(), ignorePointerDetectionUis.end(), hit) ==
 			   ignorePointerDetectionUis.end();
 	};
-	// By touch, a tap too many on the card between a shop and the bag would otherwise walk away from the shop.
-	const auto *windows = InputManager::IsMobile() ? Get<WindowArea>() : nullptr;
 	return std::ranges::any_of(App().Get<Ui>().HitTest(screenPoint), counts) ||
-		   !UIDragHandler::DraggingObjects().empty() || (windows && windows->IsBetweenWindows(screenPoint.x));
+		   !UIDragHandler::DraggingObjects().empty();
 }
 
 // Visits each event with its handler, or with the panels that it makes dirty.

@@ -362,8 +362,9 @@ TEST(OpenWindowsOfAnySize, LieBesideEachOther)
 					EXPECT_TRUE(window.Self().IsActive()) << name;
 					EXPECT_LE(beside.Right(), own.x)
 						<< name << (isMobile ? ", touch, " : ", mouse, ") << width << (showsWorn ? ", worn" : "");
-					const Vector2 between{(beside.Right() + own.x) / 2.0f, static_cast<float>(width) * 9.0f / 32.0f};
-					EXPECT_TRUE(!isMobile || hud.IsPointerOverUIObject(between)) << name << ", " << width;
+					const Vector2 screen = yard.guest->Get<Ui>().ScreenSize();
+					const UiRect rest{beside.Right(), 0.0f, screen.x - beside.Right(), screen.y};
+					EXPECT_TRUE(!isMobile || own == rest) << name << ", " << width << ": a tap falls into a gap";
 					panel.UIBase::Hide();
 				}
 		bag.Get<UIBase>()->Hide();
