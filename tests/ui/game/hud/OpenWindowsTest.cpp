@@ -127,6 +127,7 @@ TEST_F(OpenWindows, LetThePlayerReturnFromDeath)
 		yard.KillPlayer();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.guest->scenes.Find("Death") != nullptr; }));
 		EXPECT_FALSE(Hud().IsStorageDialogVisible() || Hud().uiNpcDialog->IsVisible());
+		EXPECT_FALSE(yard.guest->scenes.Find("BigMap")) << "a click on it would hide the question";
 		const Vector2 button = yard.ScreenPoint("Respawn");
 		yard.requests.clear();
 		for (int shot = 0; shot < 4; ++shot)
@@ -331,6 +332,14 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		}
 		window.UIBase::Hide();
 	}
+
+	for (const auto &[window, key] : hud.toggleUis)
+		window->Show();
+	yard.KillPlayer();
+	yard.Run(0.5f);
+	for (const Window *window : hud.Self().GetAllInChildren<Window>())
+		EXPECT_LT(window->GetRect().Size().x, yard.guest->Get<Ui>().ScreenSize().x)
+			<< "a tap on " << window->Self().Name() << " would hide the question after a fall";
 }
 
 TEST(OpenWindowsOfAnySize, LieBesideEachOther)
