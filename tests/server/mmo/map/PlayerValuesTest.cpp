@@ -112,6 +112,10 @@ TEST(PlayerValues, SurviveFilesMessagesDatabasesAndAutosaves)
 		const std::uint64_t savesBefore = saves.LandedSaves();
 		ASSERT_TRUE(cluster.RunUntil([&] { return saves.LandedSaves() > savesBefore; }, 1.0f, 0.0001f));
 		ExpectEqual(*cluster.StoredCharacter(ada), odd, isSaved);
+
+		SCOPED_TRACE("player's copy"); // which a guest's game saves
+		cluster.Run(0.5f);
+		ExpectEqual(*ada.Player(), *cluster.OnServer(ada), isSaved);
 	}
 }
 
