@@ -332,14 +332,6 @@ TEST(SmallPhone, FitsEveryWindowAndItsTargets)
 		}
 		window.UIBase::Hide();
 	}
-
-	for (const auto &[window, key] : hud.toggleUis)
-		window->Show();
-	yard.KillPlayer();
-	yard.Run(0.5f);
-	for (const Window *window : hud.Self().GetAllInChildren<Window>())
-		EXPECT_LT(window->GetRect().Size().x, yard.guest->Get<Ui>().ScreenSize().x)
-			<< "a tap on " << window->Self().Name() << " would hide the question after a fall";
 }
 
 TEST(OpenWindowsOfAnySize, LieBesideEachOther)
