@@ -25,6 +25,11 @@ SaveFiles::SaveFiles(Application &peer) : app(peer), folder(peer.Get<DataFolder>
 SaveFiles::~SaveFiles()
 {
 	Flush();
+	if (!unwritten.empty())
+	{
+		pendingBatches.emplace_back();
+		WriteNext();
+	}
 }
 
 void SaveFiles::Write(const std::string &name, Serializer serialize)
@@ -69,10 +74,13 @@ void SaveFiles::WriteNext()
 		batch = std::move(pendingBatches.front());
 		pendingBatches.pop_front();
 	}
+	batch.files.merge(unwritten);
 	std::vector<std::string> names;
 	for (const auto &[name, serialize] : batch.files)
 		names.push_back(name);
 	const bool isWritten = folder.WriteAtomically(names, [&](std::size_t i) { return batch.files[names[i]](writer); });
+	unwritten = isWritten ? Files() : std::move(batch.files);
+	isFailing = !isWritten;
 	app.Post(
 		[this, isWritten, name = names.front(), callbacks = std::move(batch.callbacks)]
 		{
@@ -85,14 +93,14 @@ void SaveFiles::WriteNext()
 void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 {
 	if (isWritten)
-		hasFailed = false;
+		hasReported = false;
 	else
 		ReportFailure(Localize({"UI_SAVE_FAILED", "{0} can't be written. Is the disk full?"}, name));
 }
 
 void SaveFiles::ReportFailure(const std::string &reason)
 {
-	if (std::exchange(hasFailed, true))
+	if (std::exchange(hasReported, true))
 		return;
 	LogError("[SaveFiles] Saving failed: {}", reason);
 	app.Get<UiServices>().ShowMessage(Localize({"UI_SAVE_FAILED_TITLE", "Saving failed"}), reason);
@@ -107,20 +115,35 @@ DataFolder &SaveFiles::Flush()
 
 std::vector<std::string> SaveFiles::List()
 {
-	return Flush().List(".sav");
+	std::vector<std::string> names = Flush().List(".sav");
+	for (const auto &[name, serialize] : unwritten)
+		if (!std::ranges::count(names, name))
+			names.push_back(name);
+	std::ranges::sort(names);
+	return names;
 }
 
 Result<std::optional<std::string>> SaveFiles::Read(const std::string &name)
+try
 {
-	auto bytes = Flush().Read(name);
+	Flush();
+	if (const auto kept = unwritten.find(name); kept != unwritten.end())
+		return std::optional(std::string(kept->second(writer)));
+	auto bytes = folder.Read(name);
 	if (!bytes && folder.Has(name))
 		return Failure{"it can't be opened"};
 	return bytes;
 }
+catch (const std::exception &error) // from an extension's serializer
+{
+	return Failure{error.what()};
+}
 
 void SaveFiles::Remove(const std::string &name)
 {
-	if (!Flush().Remove(name))
+	Flush();
+	unwritten.erase(name);
+	if (!folder.Remove(name))
 		ReportFailure(Localize({"UI_DELETE_FAILED", "{0} can't be deleted."}, name));
 }
 
@@ -128,6 +151,8 @@ bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &
 {
 	if (!Flush().WriteAtomically(files))
 		return false;
+	for (const auto &[name, bytes] : files)
+		unwritten.erase(name);
 	isCashLoaded = false;
 	return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <map>
@@ -21,14 +22,15 @@ class Application;
 class DataFolder;
 
 // A peer's save files: app.Get<SaveFiles>(). All files saved in one frame are committed atomically, so a crash cannot
-// leave an item in both the inventory and a chest.
+// leave an item in both the inventory and a chest. What can't be written, since the disk is full, is kept and becomes
+// part of the next write.
 class SaveFiles
 {
 public:
 	static SaveFiles &Current(); // of the current peer
 
 	explicit SaveFiles(Application &app);
-	~SaveFiles(); // flushes pending writes
+	~SaveFiles(); // flushes pending writes, and tries failed ones once more
 
 	using Serializer = std::function<std::string_view(SaveWriter &)>;
 	// Queues a write. `serialize` runs on the I/O thread and must own its data. Failures are reported to the player.
@@ -41,7 +43,8 @@ public:
 
 	// These flush pending writes first.
 	std::vector<std::string> List(); // all "*.sav", sorted
-	// Returns nullopt for a missing file, and a failure for an unreadable one.
+	// Returns nullopt for a missing file, and a failure for an unreadable one. One that is still to be written is read
+	// from memory.
 	Result<std::optional<std::string>> Read(const std::string &name);
 	void Remove(const std::string &name);
 	// Replaces the named files synchronously and atomically. Returns false, with nothing changed, on failure.
@@ -50,7 +53,7 @@ public:
 	// Tells the player why nothing was saved. Autosave runs every two seconds, so only the first of consecutive
 	// failures is shown.
 	void ReportFailure(const std::string &reason);
-	bool IsFailing() const { return hasFailed; } // the last write did
+	bool IsFailing() const { return isFailing; } // the last write has failed
 
 	// Character ids become file names, so they must be alphanumeric.
 	static constexpr std::size_t MaxIdLength = 64;
@@ -66,9 +69,10 @@ public:
 	std::set<std::string> reportedCharacters; // damaged files that the player knows of: the list is loaded often
 
 private:
+	using Files = std::map<std::string, Serializer>; // by name
 	struct Batch
 	{
-		std::map<std::string, Serializer> files; // by name
+		Files files;
 		std::vector<std::function<void(bool)>> callbacks;
 	};
 	void Commit();
@@ -80,8 +84,12 @@ private:
 	Batch frameBatch; // writes queued this frame
 	std::mutex mutex;
 	std::deque<Batch> pendingBatches; // batches of earlier frames, consumed by the I/O thread
-	SaveWriter writer;                // I/O thread only
-	bool hasFailed = false;           // the failure has been reported to the player
+	std::atomic<bool> isFailing = false;
+	bool hasReported = false; // the failure, to the player
+
+	// I/O thread; after a flush also the main loop.
+	SaveWriter writer;
+	Files unwritten; // by failed writes
 };
 
 }

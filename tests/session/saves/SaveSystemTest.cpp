@@ -312,12 +312,13 @@ TEST(SaveSystem, FailsWhenAnExtensionThrows)
 	Host host;
 	PlayerCharacterData character = FullCharacter("thrower");
 	host.saves.SaveCharacter(character);
-	EXPECT_TRUE(host.Files().List().empty());
+	host.Files().Flush();
+	EXPECT_TRUE(host.peer->Get<DataFolder>().List().empty());
 	host.peer.Frames(2);
 	EXPECT_FALSE(host.message.empty());
 }
 
-TEST(SaveSystem, ReportsAFullDiskOnce)
+TEST(SaveSystem, ReportsAFullDiskOnceAndWritesWhenThereIsRoom)
 {
 	const TestFolder folder;
 	Host host(folder / "data");
@@ -330,6 +331,15 @@ TEST(SaveSystem, ReportsAFullDiskOnce)
 		host.peer.Frames(2);
 		EXPECT_EQ(host.message.empty(), i != 0);
 	}
+	EXPECT_TRUE(host.Files().IsFailing());
+	EXPECT_TRUE(host.Files().Read("host1_storage.sav")->has_value());
+
+	std::filesystem::create_directory(folder / "data");
+	host.Load("host2");
+	host.Save("host2");
+	host.Files().Flush();
+	EXPECT_FALSE(host.Files().IsFailing());
+	EXPECT_EQ(host.peer->Get<DataFolder>().List().size(), 4u) << "two worlds and their storages";
 }
 
 // Repeatedly kills a host that is saving continuously.
