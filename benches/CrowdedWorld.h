@@ -78,6 +78,7 @@ public:
 		manager->CacheDiscovery().discoveryPort = 0;
 		manager->transportFactory = [this] { return MakeMeteredTransport(sent, true); };
 		manager->StartDedicatedServer(*GameInstance::MapInfos().Find("Valleys"));
+		manager->DisableSaving(); // it would save on this thread, since there is no data folder
 		for (const auto &[phase, sum] : {std::pair{FramePhase::Network, &frameTimes.network},
 										 {FramePhase::Physics, &frameTimes.physics},
 										 {FramePhase::Update, &frameTimes.navigation},

@@ -71,7 +71,7 @@ Result<GameOptions> GameOptions::Parse(std::span<const std::string> arguments)
 std::string GameOptions::Usage()
 {
 	std::string text = "Usage: game [OPTION...]\n"
-					   "Starts Talvaro. Without a display it hosts a world for others to join.\n\n";
+					   "Starts Talvaro. Without a display it hosts a world for others to join, and saves it.\n\n";
 	for (const Option &option : optionTable)
 		text += fmt::format("  {:<22}{}\n", fmt::format("{} {}", option.name, option.valueName), option.help);
 	return text;

@@ -101,7 +101,7 @@ enum class GameMessage : std::uint8_t
 	TreasuryNotSaved,
 	WrongLockCode,
 	TooManyLockCodes,
-	StorageNotSaved,
+	WorldNotSaved,
 };
-static_assert(static_cast<int>(GameMessage::StorageNotSaved) == 92);
+static_assert(static_cast<int>(GameMessage::WorldNotSaved) == 92);
 }

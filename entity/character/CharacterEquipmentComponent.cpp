@@ -22,6 +22,7 @@
 #include "session/manager/PlayerRegistry.h"
 #include "world/buildings/LineOfSight.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
 {
@@ -275,6 +276,24 @@ bool CharacterEquipmentComponent::UnEquipArmor(int index, bool doNotValidate, Ga
 	return true;
 }
 
+// What players drop and pick up from each other changes hands as in a trade.
+bool CharacterEquipmentComponent::CanExchange() const
+{
+	const auto *player = dynamic_cast<const BasePlayerCharacterEntity *>(&Character());
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	const bool canExchange = !player || !session || session->CanExchange(*player);
+	if (!canExchange)
+		Character().SendServerGameMessage(GameMessage::WorldNotSaved);
+	return canExchange;
+}
+
+void CharacterEquipmentComponent::SaveExchange() const
+{
+	auto *player = dynamic_cast<BasePlayerCharacterEntity *>(&Character());
+	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton(); session && player)
+		session->SaveCharacters({player});
+}
+
 // --- Remote functions
 
 void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
@@ -289,6 +308,8 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 		character.SendServerGameMessage(GameMessage::NotAbleToLoot);
 		return;
 	}
+	if (!drop->droppedBy.empty() && !CanExchange())
+		return;
 
 	if (const Shared<CharacterItem> item = drop->dropData; NotEmptySlot(item))
 	{
@@ -305,6 +326,8 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 	}
 	drop->MarkAsPickedUp();
 	drop->NetworkDestroy();
+	if (!drop->droppedBy.empty())
+		SaveExchange();
 }
 
 void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, std::int16_t amount)
@@ -313,7 +336,7 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 		return;
 	BaseCharacterEntity &character = Character();
 	const Shared<CharacterItem> stack = character.NonEquipItems()[nonEquipIndex];
-	if (IsEmptySlot(stack) || stack->amount < amount)
+	if (IsEmptySlot(stack) || stack->amount < amount || !CanExchange())
 		return;
 
 	const Shared<CharacterItem> dropped = amount < stack->amount ? stack->CloneWithNewId() : stack->Clone();
@@ -323,6 +346,8 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 	if (!drop)
 		return;
 	DecreaseItemsByIndex(character, nonEquipIndex, amount);
+	if (!character.IsOwnerClient()) // what a host drops is saved with whoever picks it up
+		SaveExchange();
 
 	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	drop->droppedBy = session ? session->PlayerCharacters().AllowanceOf(character.Id()) : character.Id();

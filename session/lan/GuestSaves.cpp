@@ -92,6 +92,12 @@ void GuestSaves::Copy(IPlayerCharacterData &character)
 	isChanged = true;
 }
 
+bool GuestSaves::HasCopy(const std::string &characterId)
+{
+	const auto entry = FindEntry(characterId);
+	return entry != entries.end() && entry->character;
+}
+
 const std::string &GuestSaves::AddSaveId(Entry &entry)
 {
 	constexpr std::size_t maxIds = 100; // far more than an honest guest has yet to confirm

@@ -33,13 +33,13 @@ public:
 	const std::string &Add(const std::string &characterId);
 	// Belongs into every save of the host from then on, until the guest is told to save.
 	void Copy(IPlayerCharacterData &character);
+	bool HasCopy(const std::string &characterId);
 	// The guest's device holds this save.
 	void Confirm(std::string_view saveId);
 	void Forget(const std::string &characterId); // unless there is a copy
 
 	void Load(const std::string &hostCharacterId);
 	void SaveChanges(const std::string &hostCharacterId);
-	void SaveAgain() { isChanged = true; } // after a failure
 
 	// --- Guest.
 	// The id of a local character's save, which gets one if it has none.

@@ -55,7 +55,7 @@ public:
 	// Ends a running session and starts one as `startType`; a host starts on its character's map. Returns false, after
 	// telling the player why, if the port is in use. A client's failure to connect comes later, as a disconnect.
 	bool StartGame();
-	// Opens a map to the LAN without a local player. Nothing is saved. Returns false if the port is in use.
+	// Opens a map to the LAN without a local player. Returns false if the port is in use.
 	bool StartDedicatedServer(BaseMapInfo &map);
 	// Neither loads nor writes save files until the running session ends.
 	void DisableSaving() { isSavingDisabled = true; }
@@ -65,6 +65,8 @@ public:
 	void Leave() override;
 	// Each player saves on their own machine, guests as soon as the host has saved: see GuestSaves.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
+	// While the host can't save, its world would forget what guests gave it, and remember what they took.
+	bool CanExchange(const BasePlayerCharacterEntity &player) const override;
 
 	LanDiscovery &CacheDiscovery() const;
 
@@ -113,7 +115,10 @@ private:
 	Routine AwaitProof(ConnectionId guest);
 	void ChangeMap(BaseMapInfo &map, Vector3 position);
 	void Save();
+	void SaveCharacter(BasePlayerCharacterEntity &player);
+	void SaveWorld();
 	void SaveWithGuests();
+	void SaveBeforeSceneEnds();
 	bool IsAwaitingExchange() const;
 	void AwaitExchangeBeforeQuit();
 
@@ -121,7 +126,9 @@ private:
 	bool isSavingDisabled = false;
 	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
 
-	std::string ownId, ownName; // of the selected character as the session started; a host may give it another id
+	// Of the selected character as the session started; a host may give it another id. The host's world is saved under
+	// this one.
+	std::string ownId, ownName;
 
 	// Guest.
 	std::optional<std::string> newSaveId; // of the character's next save, until that is on disk
@@ -133,7 +140,6 @@ private:
 	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
 	bool isSavingWithGuests = false;
 	GuestKeys guestKeys;
-	bool areGuestKeysChanged = false;                                      // since the last save
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene
 	std::optional<Vector3> teleportPosition;                               // the arrival point of the last map change
 	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was

@@ -6,7 +6,6 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/manager/PlayerRegistry.h"
-#include "session/saves/SaveFiles.h"
 #include "session/social/GuildService.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
@@ -57,8 +56,8 @@ std::string LanStorageService::OwnerOf(const StorageId &id) const
 
 void LanStorageService::Execute(const StorageId &id, Player *player, const Change &change)
 {
-	if (player && player->GetConnectionId() != manager.LocalConnection() && SaveFiles::Current().IsFailing())
-		player->SendGameMessage(GameMessage::StorageNotSaved);
+	if (player && !manager.CanExchange(*player))
+		player->SendGameMessage(GameMessage::WorldNotSaved);
 	else
 		StorageService::Execute(id, player, change);
 }

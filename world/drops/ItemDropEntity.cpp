@@ -15,6 +15,7 @@
 #include "engine/physics/collision/Collider.h"
 #include "entity/character/BaseCharacterEntity.h"
 #include "entity/character/CharacterEquipmentComponent.h"
+#include "world/buildings/BuildingEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -39,7 +40,11 @@ ItemDropEntity *ItemDropEntity::DropItem(const BaseGameEntity &dropper, Shared<C
 	const Vector3 offset = is3D ? Vector3(first, 0.0f, second) : Vector3(first, second, 0.0f);
 	const Quaternion rotation =
 		is3D ? FromEuler({0.0f, static_cast<float>(random.Range(0, 360)), 0.0f}) : IdentityRotation;
-	return DropItem(*dropper.Manager(), dropper.Position() + offset, rotation, std::move(item), std::move(looters));
+	auto *drop =
+		DropItem(*dropper.Manager(), dropper.Position() + offset, rotation, std::move(item), std::move(looters));
+	if (const auto *building = dynamic_cast<const BuildingEntity *>(&dropper); drop && building)
+		drop->droppedBy = building->Id();
+	return drop;
 }
 
 ItemDropEntity *ItemDropEntity::DropItem(NetworkGameManager &manager, Vector3 position, const Quaternion &rotation,

@@ -39,7 +39,7 @@ public:
 	// Server.
 	Shared<CharacterItem> dropData;
 	std::vector<ObjectId> looters;
-	std::string droppedBy; // by PlayerRegistry::AllowanceOf; empty for loot
+	std::string droppedBy; // by PlayerRegistry::AllowanceOf, or the id of a building; empty for loot
 
 	BaseItem *Item() const; // null for an unknown item
 	std::string Title() const override;

@@ -17,7 +17,8 @@ namespace
 {
 
 // Tokens move between the players' gold, the host's storage and the buildings of two maps, while sessions start and
-// end at random moments. Whenever everybody has stopped, the save files must hold all tokens exactly once.
+// end at random moments and the host's disk fills and empties. Whenever everybody has stopped, the save files must hold
+// all tokens exactly once.
 // All seeds but the first run with delay and loss.
 class SessionChaos : public testing::TestWithParam<int>
 {
@@ -42,6 +43,15 @@ protected:
 			GameInstance::AddBuildingEntities({peer->content.Template<BuildingEntity>("Hut")});
 			GameInstance::Singleton()->SaveSystem()->SaveCharacter(peer.Character());
 		}
+		Host()->AddFrameCallback(FramePhase::LateUpdate, [this] { FillDisk(); });
+	}
+	// Fails whatever the host saves in the same frame.
+	void FillDisk()
+	{
+		if (isDiskFull)
+			SaveFiles::Current().Write("_storage_rest.sav",
+									   [this](SaveWriter &) -> std::string_view
+									   { return isDiskFull ? throw std::runtime_error("the disk is full") : "saved"; });
 	}
 
 	Peer &Host() { return session.Host(); }
@@ -94,6 +104,8 @@ protected:
 	{
 		Peer &peer = AnyPeer();
 		const int action = random.Range(0, 10);
+		isDiskFull ^= random.Value() < 0.3f;
+		Host().Do([&] { FillDisk(); });
 		// Tokens given in the frame in which a connection is cut are never sent.
 		if (&peer == &Host() || action >= 3)
 			MoveTokens();
@@ -147,6 +159,7 @@ protected:
 		return tokens;
 	}
 
+	bool isDiskFull = false; // the host's, who tries once more as they quit
 	TestSession session;
 	Random random;
 	std::map<const Peer *, int> gifts; // tokens received from the host

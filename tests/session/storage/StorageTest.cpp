@@ -16,6 +16,7 @@
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
 #include "engine/platform/DataFolder.h"
+#include "entity/character/CharacterEquipmentComponent.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/saves/StorageSaveData.h"
 #include "session/saves/WorldSaveData.h"
@@ -29,6 +30,7 @@
 #include "world/buildings/CampFireEntity.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
+#include "world/drops/ItemDropEntity.h"
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerStorage.h"
 
@@ -531,46 +533,148 @@ TEST(Storage, BothDevicesSaveWhatAGuestMovesOrBuildsAtOnce)
 	world.LoadPersistentData(yard.Host().Player()->Id(), "Field");
 	EXPECT_EQ(world.buildings.size(), 2u);
 	EXPECT_THAT(countSaved(), testing::Pair(0, 0));
+
+	StorageYard::Parse("9o", yard.Host().Player()->NonEquipItems());
+	yard.Host().Player()->Equipment().NetFuncDropItem(0, 9);
+	const auto pickUp = [&](BasePlayerCharacterEntity &player)
+	{
+		player.Equipment().NetFuncPickupItem(yard.Host()->scenes.First<ItemDropEntity>()->GetObjectId());
+		yard.session.Run(0.15f, 0.05f);
+	};
+	yard.Host()->scenes.First<ItemDropEntity>()->looters.clear();
+	pickUp(yard.OnHost(guest));
+	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
+	guest.Do([&] { guest.Player()->Equipment().RequestDropItem(0, 9); });
+	yard.session.Run(0.15f, 0.05f);
+	EXPECT_THAT(countSaved(), testing::Pair(0, 0));
+	yard.Host()->scenes.First<ItemDropEntity>()->looters.clear();
+	pickUp(*yard.Host().Player());
+	auto hosts = GameInstance::Singleton()->SaveSystem()->LoadCharacters();
+	EXPECT_EQ(CountNonEquipItems(hosts.at(0), StorageYard::IdOf('o')), 9);
+
+	StorageYard::Parse("9o", yard.ItemsOf(crate));
+	crate.Destroy();
+	pickUp(yard.OnHost(guest));
+	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
 }
 
-TEST(Storage, AGuestLosesNothingToAHostWhoseDiskIsFull)
+TEST(Storage, AWorldWithoutAHostsCharacterIsSavedToo)
 {
 	StorageYard yard({});
-	auto &host = yard.Host(), &guest = yard.Join("Ada");
-	const PeerScope scope(host.App());
-	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
-	StorageEntity &heap = yard.Build("Heap");
-	StorageYard::Parse("5o", ada.NonEquipItems());
-	yard.Open(guest, heap);
-	yard.session.Run(3.0f, 0.05f);
-	GameMessage message = GameMessage::None;
-	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage received) { message = received; });
-	const auto savedBag = [&]
+	auto &host = yard.Host();
+	const auto restart = [&]
 	{
-		auto saved = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		const PeerScope scope(host.App());
+		host.Manager().StopHost();
+		host.Manager().StartDedicatedServer(*GameInstance::MapInfos().Find("Field"));
+	};
+	restart();
+	auto &guest = yard.Add("Ada");
+	guest.Do([&] { StorageYard::Parse("1w 5o", guest.Character().nonEquipItems); });
+	yard.session.Enter(guest);
+	guest.Do([&] { guest.Player()->Building().RequestBuild(0, {20.0f, 0.0f, 20.0f}, IdentityRotation, {}); });
+	host.Do([&] { yard.OnHost(guest).Storage().OpenStorage(StorageType::Player, nullptr); });
+	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 5, -1); });
+	restart();
+	ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
+	yard.session.Run(2.0f, 0.1f);
+	EXPECT_EQ(host.Manager().Buildings().GetBuildingEntities().size(), 1u);
+	EXPECT_EQ(yard.Storages().storageItems.size(), 1u);
+}
+
+TEST(Storage, NobodyLosesAnythingToAHostWhoseDiskIsFull)
+{
+	bool isFull = false; // outlives the host, who tries once more as they quit
+	StorageYard yard({});
+	auto &host = yard.Host(), &guest = yard.Join("Ada"), &bo = yard.Add("Bo");
+	const PeerScope scope(host.App());
+	const std::string heap = yard.Build("Heap").Id();
+	StorageYard::Parse("5o 1w", yard.OnHost(guest).NonEquipItems());
+	const auto openHeap = [&](TestSession::Peer &peer)
+	{ yard.Open(peer, dynamic_cast<StorageEntity &>(*host.Manager().Buildings().TryGetBuildingEntity(heap))); };
+	const auto savedOre = [](TestSession::Peer &peer)
+	{
+		auto saved = peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
 		return CountNonEquipItems(saved, StorageYard::IdOf('o'));
 	};
-
-	bool isFull = true;
-	host->AddFrameCallback(FramePhase::LateUpdate,
-						   [&]
-						   {
-							   if (isFull)
-								   SaveFiles::Current().Write("/", {}); // fails the whole frame's batch
-						   });
-	ada.Storage().NetFuncMoveItemToStorage(0, 2, -1); // before the first write has failed
+	openHeap(guest);
 	yard.session.Run(3.0f, 0.05f);
-	EXPECT_EQ(savedBag(), 5);
-	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 1, -1); });
-	EXPECT_EQ(message, GameMessage::StorageNotSaved);
-	EXPECT_EQ(StorageYard::Print(ada.NonEquipItems()), "3o");
-	const auto &bo = yard.Join("Bo");
+
+	const auto fillDisk = [&]
+	{
+		isFull = true;
+		SaveFiles::Current().Write("_storage_rest.sav",
+								   [&](SaveWriter &) -> std::string_view
+								   { return isFull ? throw std::runtime_error("the disk is full") : "saved"; });
+	};
+	fillDisk();
+	yard.OnHost(guest).Storage().NetFuncMoveItemToStorage(0, 2, -1); // before the first write has failed
+	yard.session.Run(3.0f, 0.05f);
+	EXPECT_EQ(savedOre(guest), 5) << "the host hasn't saved its half";
+
+	yard.session.Enter(bo);
+	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
+	GameMessage message = GameMessage::None;
+	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage received) { message = received; });
+	const std::function<void()> exchanges[] = {
+		[&] { ada.Storage().NetFuncMoveItemToStorage(0, 1, -1); },
+		[&] {
+			ada.Building().NetFuncBuild(1, {20.0f, 0.0f, 20.0f}, IdentityRotation, {});
+		},
+		[&] { ada.Equipment().NetFuncDropItem(0, 1); },
+		[&]
+		{
+			yard.StartTrade(guest, bo);
+			ada.Dealing().NetFuncSetDealingItem(0, 1);
+			for (BasePlayerCharacterEntity *trader : {&ada, &yard.OnHost(bo)})
+				trader->Dealing().NetFuncLockDealing();
+			for (BasePlayerCharacterEntity *trader : {&ada, &yard.OnHost(bo)})
+				trader->Dealing().NetFuncConfirmDealing();
+		},
+	};
+	for (const auto &exchange : exchanges)
+	{
+		exchange();
+		yard.session.Run(0.1f, 0.05f);
+		EXPECT_EQ(std::exchange(message, GameMessage::None), GameMessage::WorldNotSaved);
+		EXPECT_EQ(StorageYard::Print(ada.NonEquipItems()), "3o 1w");
+	}
+
+	// The others play on, also those who arrive, and everybody comes along to another map and back.
+	const auto leave = [&](TestSession::Peer &peer)
+	{
+		peer.Do([&] { peer.Manager().StopHost(); });
+		yard.session.Run(0.2f, 0.05f);
+		peer.Character() = peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+	};
+	for (TestSession::Peer *peer : {&guest, &bo})
+	{
+		leave(*peer);
+		yard.session.Enter(*peer);
+	}
+	StorageYard::Parse("7o", yard.OnHost(bo).NonEquipItems());
+	for (const char *map : {"Island", "Field"})
+	{
+		host.Manager().WarpCharacter(*host.Player(), map, Zero);
+		ASSERT_TRUE(yard.session.RunUntil([&] { return host.Player() && guest.Player() && bo.Player(); }));
+		yard.session.Run(3.0f, 0.05f);
+	}
+	EXPECT_EQ(savedOre(guest), 5);
+	EXPECT_EQ(savedOre(bo), 7);
 
 	isFull = false;
 	yard.session.Run(3.0f, 0.05f);
-	EXPECT_EQ(savedBag(), 3);
+	EXPECT_EQ(savedOre(guest), 3);
 	EXPECT_THAT(*host->Get<DataFolder>().Read(host.Character().id + "_storage_guests.sav"),
 				testing::HasSubstr(bo.Character().id));
+	openHeap(guest);
+	EXPECT_EQ(StorageYard::Print(guest.Player()->StorageItems()), "2o");
+
+	fillDisk();
+	yard.OnHost(guest).Storage().NetFuncMoveItemToStorage(0, 2, -1);
+	host.Manager().StopHost();
+	ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
+	EXPECT_EQ(savedOre(guest), 3) << "the disk filled up as the host quit";
 }
 
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
@@ -634,9 +738,19 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 		{
 			saveDisks();
 			const PeerScope scope(host.App());
-			if (random.Value() < (left == 1 ? 0.5f : 0.1f))
+			BasePlayerCharacterEntity &ada = yard.OnHost(guest), &bo = *host.Player();
+			if (random.Value() < 0.2f)
 			{
-				BasePlayerCharacterEntity &ada = yard.OnHost(guest), &bo = *host.Player();
+				const bool isGift = random.Value() < 0.5f;
+				(isGift ? ada : bo).Equipment().NetFuncDropItem(static_cast<short>(random.Range(0, 3)), 1);
+				for (ItemDropEntity *drop : host->scenes.All<ItemDropEntity>())
+				{
+					drop->looters.clear();
+					(isGift ? bo : ada).Equipment().NetFuncPickupItem(drop->GetObjectId());
+				}
+			}
+			else if (random.Value() < (left == 1 ? 0.5f : 0.1f))
+			{
 				yard.StartTrade(host, guest);
 				ada.Dealing().NetFuncSetDealingItem(static_cast<short>(random.Range(0, 3)), 2);
 				bo.Dealing().NetFuncSetDealingItem(static_cast<short>(random.Range(0, 3)), 1);
