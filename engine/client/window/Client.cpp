@@ -104,8 +104,8 @@ void Client::UpdateScreenSize()
 	const Vector2 minSize = app.settings.isMobile ? minPhoneSize : minDesktopSize;
 	const float maxScale = std::min(static_cast<float>(width) / minSize.x, static_cast<float>(height) / minSize.y);
 	screen.scale = std::clamp(wanted, 0.5f, std::max(maxScale, 0.5f));
-	screen.width = static_cast<int>(static_cast<float>(width) / screen.scale + 0.01f);
-	screen.height = static_cast<int>(static_cast<float>(height) / screen.scale + 0.01f);
+	screen.width = static_cast<int>(static_cast<float>(width) / screen.scale + 0.99f);
+	screen.height = static_cast<int>(static_cast<float>(height) / screen.scale + 0.99f);
 	if (!isFirst)
 		graphics->Resize(width, height);
 	if (painter)
