@@ -52,16 +52,18 @@ template <> struct SerializationSurrogate<GuestSaveData>
 
 const std::string &GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
 {
-	Confirm(saveId);
 	auto entry = FindEntry(character.id);
 	if (entry == entries.end())
 		entry = entries.insert(entry, {character.id, {saveId}, nullptr});
-	else if (entry->saveIds.front() != saveId) // played elsewhere since
+	else if (!std::ranges::count(entry->saveIds, saveId)) // played elsewhere since
 	{
-		*entry = {character.id, {saveId}, nullptr};
+		// If their disk is full, their next visit may begin with the oldest save again.
+		entry->saveIds = {entry->saveIds.front(), saveId};
+		if (entry->character)
+			entry->character = std::make_shared<PlayerCharacterData>(character);
 		isChanged = true;
 	}
-	else if (entry->character)
+	else if (IsBehind(character.id, saveId))
 	{
 		const std::int32_t cash = character.userCash; // all characters on the guest's device share it
 		character = *entry->character;
@@ -92,10 +94,11 @@ void GuestSaves::Copy(IPlayerCharacterData &character)
 	isChanged = true;
 }
 
-bool GuestSaves::HasCopy(const std::string &characterId)
+bool GuestSaves::IsBehind(const std::string &characterId, const std::string &saveId)
 {
 	const auto entry = FindEntry(characterId);
-	return entry != entries.end() && entry->character;
+	return entry != entries.end() && entry->character && entry->saveIds.back() != saveId &&
+		   std::ranges::count(entry->saveIds, saveId);
 }
 
 const std::string &GuestSaves::AddSaveId(Entry &entry)

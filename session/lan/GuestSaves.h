@@ -33,7 +33,8 @@ public:
 	const std::string &Add(const std::string &characterId);
 	// Belongs into every save of the host from then on, until the guest is told to save.
 	void Copy(IPlayerCharacterData &character);
-	bool HasCopy(const std::string &characterId);
+	// Whether an arriving guest's save lacks an exchange.
+	bool IsBehind(const std::string &characterId, const std::string &saveId);
 	// The guest's device holds this save.
 	void Confirm(std::string_view saveId);
 	void Forget(const std::string &characterId); // unless there is a copy

@@ -727,6 +727,44 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 	yard.session.Run(3.0f, 0.05f);
 	const StorageYard::Totals totals = yard.Count();
 
+	// A guest whose own disk is full leaves, and is back for a moment. Their device still has the save from before.
+	for (const bool isPlayedElsewhere : {false, true})
+	{
+		auto &guest = *yard.session.Peers().back();
+		const auto heap = yard.Host().Manager().Buildings().GetBuildingEntities().at(0)->GetObjectId();
+		const auto leave = [&]
+		{
+			guest.Do([&] { guest.Manager().Leave(); });
+			ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
+			guest.Character() =
+				guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		};
+		guest.Do(
+			[]
+			{
+				SaveFiles::Current().Write("_storage_rest.sav",
+										   [](SaveWriter &) -> std::string_view
+										   { throw std::runtime_error("the disk is full"); });
+			});
+		yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestOpenStorage(heap, ""); });
+		yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 3, -1); });
+		yard.session.Run(0.3f, 0.05f);
+		leave();
+		if (isPlayedElsewhere)
+		{
+			yard.session.Enter(guest, GameStartType::SinglePlayer);
+			leave();
+		}
+		yard.session.Enter(guest);
+		yard.session.Run(0.3f, 0.05f);
+		EXPECT_EQ(yard.Count(), totals);
+		saveDisks();
+		kill(guest);
+		start("Ada", GameStartType::Client);
+		yard.session.Run(0.3f, 0.05f);
+		EXPECT_EQ(yard.Count(), totals) << isPlayedElsewhere;
+	}
+
 	Random random(11);
 	for (int round = 0; round < RunLength(25, 1000) && !HasFailure(); ++round)
 	{
