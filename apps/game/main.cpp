@@ -29,8 +29,8 @@ namespace
 {
 
 // Runs once the game data is loaded. Without a scene name, a player gets the home menu and a headless server the first
-// map. Returns false on failure.
-bool Launch(Application &app, const std::string &scene, const std::string &playerTemplate)
+// map. Returns false on failure. A later one sets `status`.
+bool Launch(Application &app, const std::string &scene, const std::string &playerTemplate, int &status)
 {
 	BaseMapInfo *map = QuickStart::FindMap(scene);
 	if (scene.empty() && !app.settings.hasGraphics && !GameInstance::MapInfos().IsEmpty())
@@ -59,6 +59,14 @@ bool Launch(Application &app, const std::string &scene, const std::string &playe
 		return false;
 	}
 	LogInfo("[Game] There is no display: {} is open for others to join, on port {}", map->Title(), session.Port());
+	app.AddFrameCallback(FramePhase::End,
+						 [&]
+						 {
+							 if (session.IsServer())
+								 return;
+							 status = 1; // its saves are damaged
+							 app.Quit();
+						 });
 	return true;
 }
 
@@ -115,7 +123,7 @@ int main(int argc, char **argv)
 	GameInstance::Singleton()->SetOnGameDataLoadedCallback(
 		[&]
 		{
-			if (Launch(app, options->scene == "Start" ? "" : options->scene, options->playerTemplate))
+			if (Launch(app, options->scene == "Start" ? "" : options->scene, options->playerTemplate, status))
 				return;
 			status = 1;
 			app.Quit();
