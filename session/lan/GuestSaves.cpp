@@ -50,26 +50,29 @@ template <> struct SerializationSurrogate<GuestSaveData>
 	template <class Info> static void Members(Info &info, GuestSaveData &data) { info.List("guests", data.guests); }
 };
 
-const std::string &GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
+bool GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
 {
 	auto entry = FindEntry(character.id);
 	if (entry == entries.end())
-		entry = entries.insert(entry, {character.id, {saveId}, nullptr});
-	else if (!std::ranges::count(entry->saveIds, saveId)) // played elsewhere since
-	{
-		// If their disk is full, their next visit may begin with the oldest save again.
-		entry->saveIds = {entry->saveIds.front(), saveId};
-		if (entry->character)
-			entry->character = std::make_shared<PlayerCharacterData>(character);
-		isChanged = true;
-	}
-	else if (IsBehind(character.id, saveId))
+		entry = entries.insert(entry, {character.id, {}, nullptr});
+	if (!std::ranges::count(entry->saveIds, saveId)) // played elsewhere since
+		AddSaveId(*entry, saveId);
+	if (!entry->character)
+		return false;
+	const bool isBehind = entry->saveIds.back() != saveId;
+	if (isBehind)
 	{
 		const std::int32_t cash = character.userCash; // all characters on the guest's device share it
 		character = *entry->character;
 		character.userCash = cash;
 	}
-	return AddSaveId(*entry);
+	else
+	{
+		// With a full disk they bring it from memory: after a crash, they will come with an older one again.
+		entry->character = std::make_shared<PlayerCharacterData>(character);
+		isChanged = true;
+	}
+	return isBehind;
 }
 
 const std::string &GuestSaves::Add(const std::string &characterId)
@@ -77,7 +80,7 @@ const std::string &GuestSaves::Add(const std::string &characterId)
 	auto entry = FindEntry(characterId);
 	if (entry == entries.end())
 		entry = entries.insert(entry, {characterId, {}, nullptr});
-	return AddSaveId(*entry);
+	return AddSaveId(*entry, GenericUtils::GetUniqueId());
 }
 
 void GuestSaves::Copy(IPlayerCharacterData &character)
@@ -94,19 +97,12 @@ void GuestSaves::Copy(IPlayerCharacterData &character)
 	isChanged = true;
 }
 
-bool GuestSaves::IsBehind(const std::string &characterId, const std::string &saveId)
-{
-	const auto entry = FindEntry(characterId);
-	return entry != entries.end() && entry->character && entry->saveIds.back() != saveId &&
-		   std::ranges::count(entry->saveIds, saveId);
-}
-
-const std::string &GuestSaves::AddSaveId(Entry &entry)
+const std::string &GuestSaves::AddSaveId(Entry &entry, const std::string &id)
 {
 	constexpr std::size_t maxIds = 100; // far more than an honest guest has yet to confirm
 	if (entry.saveIds.size() == maxIds)
 		entry.saveIds.erase(entry.saveIds.begin() + 1); // the first is what their device holds
-	return entry.saveIds.emplace_back(GenericUtils::GetUniqueId());
+	return entry.saveIds.emplace_back(id);
 }
 
 void GuestSaves::Confirm(std::string_view saveId)

@@ -27,14 +27,13 @@ public:
 	};
 
 	// --- Host.
-	// Brings the character of an arriving guest up to date. `saveId` is that of their save. Returns the next one's.
-	const std::string &Resume(PlayerCharacterData &character, const std::string &saveId);
+	// Brings the character of an arriving guest up to date. `saveId` is that of their save, which their disk may still
+	// lack. Returns whether the save was older than the copy, which may not be saved here yet.
+	bool Resume(PlayerCharacterData &character, const std::string &saveId);
 	// The character must be saved here and there. Returns the id of the guest's next save.
 	const std::string &Add(const std::string &characterId);
 	// Belongs into every save of the host from then on, until the guest is told to save.
 	void Copy(IPlayerCharacterData &character);
-	// Whether an arriving guest's save lacks an exchange.
-	bool IsBehind(const std::string &characterId, const std::string &saveId);
 	// The guest's device holds this save.
 	void Confirm(std::string_view saveId);
 	void Forget(const std::string &characterId); // unless there is a copy
@@ -51,7 +50,7 @@ public:
 
 private:
 	std::vector<Entry>::iterator FindEntry(const std::string &characterId);
-	const std::string &AddSaveId(Entry &entry);
+	const std::string &AddSaveId(Entry &entry, const std::string &id);
 
 	std::vector<Entry> entries; // the last one has changed last
 	bool isChanged = false;
