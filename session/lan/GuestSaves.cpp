@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "core/util/GenericUtils.h"
+#include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
+#include "engine/platform/DataFolder.h"
 #include "session/saves/SaveRecords.h"
 
 namespace Talvaro
@@ -50,16 +52,17 @@ template <> struct SerializationSurrogate<GuestSaveData>
 	template <class Info> static void Members(Info &info, GuestSaveData &data) { info.List("guests", data.guests); }
 };
 
-bool GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
+bool GuestSaves::Resume(PlayerCharacterData &character, const std::vector<std::string> &saveIds)
 {
 	auto entry = FindEntry(character.id);
 	if (entry == entries.end())
 		entry = entries.insert(entry, {character.id, {}, nullptr});
-	if (!std::ranges::count(entry->saveIds, saveId)) // played elsewhere since
-		AddSaveId(*entry, saveId);
+	for (const std::string &id : saveIds)
+		if (!std::ranges::count(entry->saveIds, id)) // played elsewhere since
+			AddSaveId(*entry, id);
 	if (!entry->character)
 		return false;
-	const bool isBehind = entry->saveIds.back() != saveId;
+	const bool isBehind = entry->saveIds.back() != saveIds.back();
 	if (isBehind)
 	{
 		const std::int32_t cash = character.userCash; // all characters on the guest's device share it
@@ -153,14 +156,14 @@ void GuestSaves::SaveChanges(const std::string &hostCharacterId)
 							   [saved](SaveWriter &writer) { return writer.Serialize(*saved); });
 }
 
-std::string GuestSaves::IdOfSave(const std::string &characterId)
+std::vector<std::string> GuestSaves::IdsOfSaves(const std::string &characterId)
 {
-	const auto saved = SaveFiles::Current().Read(IdFile(characterId));
-	if (saved && *saved && SaveFiles::IsValidId(**saved))
-		return **saved;
+	const auto last = SaveFiles::Current().Read(IdFile(characterId));
+	if (last && *last && SaveFiles::IsValidId(**last))
+		return {Application::Current().Get<DataFolder>().Read(IdFile(characterId)).value_or(**last), **last};
 	const std::string id = GenericUtils::GetUniqueId();
 	SetIdOfSave(characterId, id);
-	return id;
+	return {id, id};
 }
 
 void GuestSaves::SetIdOfSave(const std::string &characterId, const std::string &saveId)

@@ -27,9 +27,10 @@ public:
 	};
 
 	// --- Host.
-	// Brings the character of an arriving guest up to date. `saveId` is that of their save, which their disk may still
-	// lack. Returns whether the save was older than the copy, which may not be saved here yet.
-	bool Resume(PlayerCharacterData &character, const std::string &saveId);
+	// Brings the character of an arriving guest up to date. `saveIds` are those of the save on their disk and of the
+	// one they bring, which a full disk lacks. Returns whether that was older than the copy, which may not be saved
+	// here yet.
+	bool Resume(PlayerCharacterData &character, const std::vector<std::string> &saveIds);
 	// The character must be saved here and there. Returns the id of the guest's next save.
 	const std::string &Add(const std::string &characterId);
 	// Belongs into every save of the host from then on, until the guest is told to save.
@@ -42,8 +43,8 @@ public:
 	void SaveChanges(const std::string &hostCharacterId);
 
 	// --- Guest.
-	// The id of a local character's save, which gets one if it has none.
-	static std::string IdOfSave(const std::string &characterId);
+	// The ids of a local character's save on disk and of the last one, which a full disk lacks.
+	static std::vector<std::string> IdsOfSaves(const std::string &characterId);
 	static void SetIdOfSave(const std::string &characterId, const std::string &saveId);
 	// To be called before the character is played without a host.
 	static void RenewIdOfSave(const std::string &characterId);

@@ -497,7 +497,8 @@ void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 	if (selectedCharacter)
 		SerializeCharacterData(*selectedCharacter, writer);
 	if (selectedCharacter && !IsServer())
-		writer.Value(GuestSaves::IdOfSave(selectedCharacter->id));
+		for (const std::string &id : GuestSaves::IdsOfSaves(selectedCharacter->id))
+			writer.Value(id);
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
@@ -510,10 +511,10 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 	{
 		DeserializeCharacterData(record, message);
 		if (connection != LocalConnection())
-			arrivingSaves[connection] = message.Read<std::string>();
-		if (message.HasFailed() ||
-			(connection != LocalConnection() &&
-			 !(SaveFiles::IsValidId(record.id) && SaveFiles::IsValidId(arrivingSaves[connection]))))
+			arrivingSaves[connection] = {message.Read<std::string>(), message.Read<std::string>()};
+		if (message.HasFailed() || (connection != LocalConnection() &&
+									!(SaveFiles::IsValidId(record.id) &&
+									  std::ranges::all_of(arrivingSaves[connection], SaveFiles::IsValidId))))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
 		if (connection != LocalConnection() &&

@@ -136,7 +136,7 @@ private:
 
 	// Server.
 	GuestSaves guestSaves;
-	std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
+	std::map<ConnectionId, std::vector<std::string>> arrivingSaves; // the ids of the saves that joining guests bring
 	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
 	bool isSavingWithGuests = false;
 	GuestKeys guestKeys;

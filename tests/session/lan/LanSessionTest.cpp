@@ -71,6 +71,7 @@ std::vector<std::uint8_t> RecordBytes(Peer &peer, const std::string &saveId = "S
 	NetWriter writer;
 	peer.Do([&] { peer.Character().Serialize(writer); });
 	writer.Value(saveId);
+	writer.Value(saveId);
 	return {writer.Bytes().begin(), writer.Bytes().end()};
 }
 

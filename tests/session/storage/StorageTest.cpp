@@ -728,7 +728,8 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 	const StorageYard::Totals totals = yard.Count();
 
 	// A guest whose own disk is full leaves, and is back for a moment. Their device still has the save from before.
-	for (const bool isPlayedElsewhere : {false, true})
+	for (const std::string_view order :
+		 {"play alone, return, exchange", "exchange, return", "exchange, play alone, return"})
 	{
 		auto &guest = *yard.session.Peers().back();
 		const auto heap = yard.Host().Manager().Buildings().GetBuildingEntities().at(0)->GetObjectId();
@@ -746,23 +747,30 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 										   [](SaveWriter &) -> std::string_view
 										   { throw std::runtime_error("the disk is full"); });
 			});
-		yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestOpenStorage(heap, ""); });
-		yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 3, -1); });
-		yard.session.Run(0.3f, 0.05f);
+		const auto exchange = [&]
+		{
+			yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestOpenStorage(heap, ""); });
+			yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 3, -1); });
+			yard.session.Run(0.3f, 0.05f);
+		};
+		if (order.starts_with("exchange"))
+			exchange();
 		leave();
-		if (isPlayedElsewhere)
+		if (order.find("alone") != order.npos)
 		{
 			yard.session.Enter(guest, GameStartType::SinglePlayer);
 			leave();
 		}
 		yard.session.Enter(guest);
 		yard.session.Run(0.3f, 0.05f);
+		if (order.ends_with("exchange"))
+			exchange();
 		EXPECT_EQ(yard.Count(), totals);
 		saveDisks();
 		kill(guest);
 		start("Ada", GameStartType::Client);
 		yard.session.Run(0.3f, 0.05f);
-		EXPECT_EQ(yard.Count(), totals) << isPlayedElsewhere;
+		EXPECT_EQ(yard.Count(), totals) << order;
 	}
 
 	Random random(11);
