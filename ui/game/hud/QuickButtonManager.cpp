@@ -45,7 +45,7 @@ void QuickButtonManager::OnButtonClick1()
 		hud->ShowNotice(Localize("UI_HUD_PAGE_LOCKED"));
 }
 
-// Any amount leads on: the attribute can rise above 3, or fall while this page is open.
+// Any amount leads on: the attribute can fall while this page is open.
 void QuickButtonManager::OnButtonClick2()
 {
 	ShowPage(UnlockedQuickPages() >= 3 ? 3 : 1);

@@ -597,7 +597,7 @@ TEST_F(SocialWindows, RewardsPopUpUnlessThereIsNothingToName)
 TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
 {
 	const auto page = [&] { return IsShown("Hotkeys/Page1") ? 1 : IsShown("Hotkeys/Page2") ? 2 : 3; };
-	for (const std::vector<int> &round : {std::vector{1}, {2, 1}, {2, 3, 1}, {2, 3, 1}}) // with 1 to 4 points
+	for (const std::vector<int> &round : {std::vector{1}, {2, 1}, {2, 3, 1}}) // with 1 to 3 points
 	{
 		for (const int next : round)
 		{
@@ -612,6 +612,7 @@ TEST_F(SocialWindows, QuickButtonPagesAreUnlockedByTheirAttribute)
 				yard.PlayerOnHost().Progression().NetFuncAddAttribute(GenericUtils::GenerateHashId("qqq"));
 			});
 	}
+	EXPECT_EQ(yard.PlayerOnHost().StatPoint(), 1) << "a fourth point would open nothing";
 }
 
 }
