@@ -20,7 +20,8 @@ public:
 
 protected:
 	void DeleteCharacter(const std::string &id) override;
-	bool IsCashLostWith(const std::string &) const override { return false; } // it belongs to the account
+	// The cash belongs to the account. Only the servers know who leads a guild or a party.
+	TextKey DeletionQuestion(const std::string &) const override { return "UI_CHARACTERS_DELETE_ONLINE"; }
 };
 
 }

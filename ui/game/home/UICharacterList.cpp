@@ -89,17 +89,12 @@ void UICharacterList::OnClickDelete()
 	if (!selected || IsStarting())
 		return;
 	idToDelete = selected->id;
-	constexpr TextKey lastQuestion{"UI_CHARACTERS_DELETE_LAST",
-								   "If you delete all character, remaining cash data will be lost.\n"
-								   "Are you sure to delete this last character???"};
-	constexpr TextKey question{"UI_CHARACTERS_DELETE", "Are you sure to delete this character???"};
-	UISceneGlobal::ShowMessageDialog(*this,
-									 {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"}),
-									  .description = Localize(IsCashLostWith(idToDelete) ? lastQuestion : question),
-									  .showButtonOkay = false,
-									  .showButtonYes = true,
-									  .showButtonCancel = true,
-									  .onClickYes = [this] { OnClickDelete2(); }});
+	UISceneGlobal::ShowMessageDialog(*this, {.title = Localize({"UI_CHARACTERS_DELETE_TITLE", "WARNING !!!!!!!!!"}),
+											 .description = Localize(DeletionQuestion(idToDelete)),
+											 .showButtonOkay = false,
+											 .showButtonYes = true,
+											 .showButtonCancel = true,
+											 .onClickYes = [this] { OnClickDelete2(); }});
 }
 
 void UICharacterList::OnClickDelete2()
@@ -118,9 +113,12 @@ void UICharacterList::DeleteCharacter(const std::string &id)
 		LoadCharacters();
 }
 
-bool UICharacterList::IsCashLostWith(const std::string &id) const
+TextKey UICharacterList::DeletionQuestion(const std::string &id) const
 {
-	return IsLastPersistentCharacter(id);
+	if (IsLastPersistentCharacter(id))
+		return {"UI_CHARACTERS_DELETE_LAST", "If you delete all character, remaining cash data will be lost.\n"
+											 "Are you sure to delete this last character???"};
+	return {"UI_CHARACTERS_DELETE", "Are you sure to delete this character???"};
 }
 
 bool UICharacterList::CanCreateCharacter() const

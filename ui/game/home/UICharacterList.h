@@ -52,7 +52,7 @@ protected:
 	PlayerCharacterData *RequireSelectionToStart() const;
 	PlayerCharacterData *RequireSelectionToDelete() const;
 	virtual void DeleteCharacter(const std::string &id);
-	virtual bool IsCashLostWith(const std::string &id) const; // if this character is deleted
+	virtual TextKey DeletionQuestion(const std::string &id) const; // says what is lost with this character
 
 	void OnShowing() override;
 	void OnUpdate() override;

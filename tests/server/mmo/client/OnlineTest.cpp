@@ -272,7 +272,7 @@ TEST_F(Online, RefusalsAreExplainedAndKeepTheWindowOpen)
 
 	Click("CharacterListWindow/Delete");
 	EXPECT_EQ(Client().centralNetworkManager->Client()->PendingRequests(), 0);
-	EXPECT_EQ(Message(), "Your character and all their belongings will be gone for good. Delete them?");
+	EXPECT_THAT(Message(), testing::HasSubstr("If they lead a guild"));
 	const std::string id = Find<UIMmoCharacterList>().SelectedPlayerCharacterData()->id;
 	Client().RequestDeleteCharacter(id); // as one that has timed out
 	ASSERT_TRUE(AwaitResponses());
