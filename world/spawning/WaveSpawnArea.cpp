@@ -75,13 +75,15 @@ Routine WaveSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, V
 	if (const SunEntity *sun = SunEntity::Find(App()); sun && sun->isDay && data && data->iswaveMonster)
 		co_return;
 
-	const Vector3 position = FindApproachPosition(playerPosition);
-	SceneObject &object = Instantiate(prefab->Entity()->Self(), position, GetRandomRotation());
+	const std::optional<Vector3> position = FindApproachPosition(playerPosition);
+	if (!position)
+		co_return;
+	SceneObject &object = Instantiate(prefab->Entity()->Self(), *position, GetRandomRotation());
 	if (auto *monster = object.Get<BaseMonsterCharacterEntity>())
 	{
 		monster->SetLevel(1);
 		monster->useLootBag = false;
-		monster->SetSpawnArea2(*this, position);
+		monster->SetSpawnArea2(*this, *position);
 	}
 	session->Spawn(object);
 }
@@ -98,12 +100,12 @@ void WaveSpawnArea::OnDisable()
 
 // A monster on a roof, on a cliff, beyond deep water or in a safe area would never arrive. The tries are few because a
 // failed path search is expensive, and all of them fail when it is the player who is out of reach.
-Vector3 WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
+std::optional<Vector3> WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
 {
 	constexpr int maxTries = 8;
 	const Navigation &navigation = App().Get<Navigation>();
 	std::vector<Vector3> path;
-	Vector3 position = Zero;
+	std::optional<Vector3> position;
 	for (int i = 0; i < maxTries; ++i)
 	{
 		const Vector3 candidate = GetRandomPosition_Wave(playerPosition);
@@ -111,7 +113,7 @@ Vector3 WaveSpawnArea::FindApproachPosition(Vector3 playerPosition) const
 			continue;
 		position = candidate;
 		if (!navigation.HasMesh() ||
-			navigation.FindPath(position, playerPosition, path, false) == PathStatus::Complete)
+			navigation.FindPath(candidate, playerPosition, path, false) == PathStatus::Complete)
 			break;
 	}
 	return position;

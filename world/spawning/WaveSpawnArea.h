@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "core/maps/MonsterWaveTable.h"
@@ -32,7 +33,8 @@ protected:
 	void OnDisable() override;
 
 private:
-	Vector3 FindApproachPosition(Vector3 playerPosition) const;
+	// None if all tries lie in a safe area.
+	std::optional<Vector3> FindApproachPosition(Vector3 playerPosition) const;
 };
 
 }

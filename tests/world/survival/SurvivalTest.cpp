@@ -135,6 +135,7 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 		float seconds;
 		int ageAfter;
 		std::size_t monsters;
+		std::string things = {};
 	} cases[] = {
 		{"no wave by day", 0, 140, 9.5f, 149, 0},
 		{"dusk calls wave 1, one monster every 10 s", 0, 148, 11.2f, 168, 1},
@@ -144,11 +145,13 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 		{"beyond the last table", 0, 350, 1.2f, 352, 0},
 		{"a guest's dusk falls in the world's day", 440, 149, 5.5f, 154, 0},
 		{"their wave waits for the night", 440, 149, 12.2f, 163, 1},
+		{"nothing comes into a safe area", 0, 148, 11.2f, 168, 0,
+		 R"("Village": {"layer": 2, "BoxCollider": {"size": [200, 9, 200], "isTrigger": true}, "SafeArea": {}},)"},
 	};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		CombatWorld world({.files = SunnyArena(50, 2)});
+		CombatWorld world({.files = SunnyArena(50, 2, c.things)});
 		if (c.firstAge)
 			AddAgedHero(world, world.Host(), c.firstAge);
 		auto &hero = AddAgedHero(world, world.Host(), c.age);
