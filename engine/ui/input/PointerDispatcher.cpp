@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr float dragThreshold = 8.0f;
+constexpr double restTime = 0.3; // a finger that moves sooner swipes
 
 // Invokes `call` on each component of the object that implements I. Disabled ones are skipped unless `evenDisabled`.
 template <class I, class F> void Dispatch(SceneObject *object, bool evenDisabled, F &&call)
@@ -213,6 +214,16 @@ void PointerDispatcher::HandleMove(PointerState &moved, Vector2 to)
 	{
 		if (glm::length(to - moved.start) < dragThreshold || !moved.dragSourceRef)
 			return;
+		// The finger moved at some time of the last frame, which is long on a slow phone.
+		if (id >= 0 && app.clock.UnscaledTime() - app.clock.UnscaledDeltaTime() - moved.startTime < restTime)
+		{
+			PointerEvent press = event;
+			press.position = moved.start;
+			press.isSwipe = true;
+			moved.dragSourceRef = moved.dragSource = FindDragSource(moved.dragSource, press);
+			if (!moved.dragSource)
+				return;
+		}
 		event.delta = to - moved.start;
 		moved.isDragging = true;
 		lastPress.Clear();
@@ -260,6 +271,7 @@ void PointerDispatcher::HandleDown(PointerState &pressed, Key button)
 	state.isDown = true;
 	state.isDragging = false;
 	state.start = state.position;
+	state.startTime = app.clock.UnscaledTime();
 	state.pressTargetRef = state.pressTarget = FindListener<IPointerDown>(top);
 	const SceneObject *click = FindListener<IPointerClick>(top);
 	state.clickTarget = click ? click->Identity() : 0;

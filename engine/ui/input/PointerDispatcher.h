@@ -42,6 +42,7 @@ private:
 		int pointer = 0;
 		bool isDown = false, isDragging = false;
 		Vector2 position{0.0f, 0.0f}, start{0.0f, 0.0f};
+		double startTime = 0.0; // unscaled
 		std::uint64_t clickTarget = 0;
 		// Raw pointers, because the closing events must also reach destroyed objects, whose Refs are already null.
 		// These are freed at the end of the frame, after ReleaseDestroyedTargets.

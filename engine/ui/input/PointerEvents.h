@@ -23,6 +23,7 @@ struct PointerEvent
 	Ref<SceneObject> target;  // the topmost object hit
 	Ref<SceneObject> dragged; // source of the drag in progress
 	bool isCancelled = false; // the press ended without a release: the window lost the focus
+	bool isSwipe = false;     // for AcceptsDrag: a finger that moved on without resting first
 };
 
 struct IPointerDown
@@ -49,7 +50,8 @@ struct IPointerHover
 // OnEndDrag. OnEndDrag is always delivered, even if the source was deactivated or destroyed meanwhile.
 struct IDrag
 {
-	// Called on pointer down. Returning false passes the drag on to an ancestor.
+	// Called on pointer down. Returning false passes the drag on to an ancestor. Called again if the finger swipes, so
+	// that a list can scroll below what a finger lifts after a rest.
 	virtual bool AcceptsDrag(const PointerEvent &event) { return true; }
 	virtual void OnBeginDrag(const PointerEvent &event) = 0;
 	virtual void OnDrag(const PointerEvent &event) = 0;

@@ -85,7 +85,7 @@ bool UIDragHandler::AcceptsDrag(const PointerEvent &event)
 	// Drop targets also hear of a drag that never began, for example because the element was inactive at that moment.
 	if (!IsDragging())
 		isDropped = true;
-	return event.button == Key::MouseLeft;
+	return event.button == Key::MouseLeft && !event.isSwipe;
 }
 
 void UIDragHandler::OnBeginDrag(const PointerEvent &event)

@@ -11,6 +11,7 @@
 #include "entity/combat/CharacterAttackComponent.h"
 #include "tests/support/ControlYard.h"
 #include "tests/support/RunLength.h"
+#include "tests/ui/TouchTargets.h"
 #include "ui/character/equipment/UIEquipItems.h"
 #include "ui/character/items/ButtonsActivatorForUICharacterItem.h"
 #include "ui/character/items/UICharacterItemDragHandler.h"
@@ -30,10 +31,11 @@ using testing::IsEmpty;
 class BagYard : public ControlYard
 {
 public:
-	BagYard()
+	explicit BagYard(bool isMobile = false, float frameRate = 20.0f)
 		: ControlYard(
 			  {.things = R"("Dialogs": "ui/global/Dialogs", "First": "TrainingDummy", "Second": "TrainingDummy")",
-			   .frameRate = 20.0f})
+			   .isMobile = isMobile,
+			   .frameRate = frameRate})
 	{
 		guest.Manager().onClientReceiveGameMessage.Add(nullptr,
 													   [this](GameMessage message) { messages.push_back(message); });
@@ -146,6 +148,31 @@ TEST(Bag, DragsEndInTheRequestOfTheirTarget)
 	yard.GetInput().FeedFocusLost();
 	yard.Run(0.1f);
 	EXPECT_THAT(yard.requests, IsEmpty()) << "switching to another program drops nothing";
+}
+
+TEST(Bag, ByTouchASwipeScrollsAndAFingerThatRestsLifts)
+{
+	for (const float frameRate : {60.0f, 10.0f})
+	{
+		BagYard yard(true, frameRate);
+		UsePhoneScreen(yard.guest.App());
+		yard.SetBag({{"Helmet", 1}});
+		const auto &page = *yard.bag.Self().Child("Halves")->Get<ScrollView>();
+		for (const float rest : {0.1f, 0.5f})
+		{
+			SCOPED_TRACE(testing::Message() << frameRate << " frames a second, after " << rest << " s");
+			const Vector2 from = yard.PointOf(yard.Slot(0)), to = from + Vector2(0.0f, 60.0f);
+			yard.Pointer(TouchPhase::Began, from);
+			yard.Run(rest);
+			yard.Pointer(TouchPhase::Moved, to);
+			yard.Run(0.1f);
+			EXPECT_EQ(UIDragHandler::DraggingObjects().size(), rest < 0.3f ? 0u : 1u);
+			EXPECT_EQ(page.ScrollOffset(), rest < 0.3f ? 60.0f : 0.0f);
+			yard.Pointer(TouchPhase::Ended, to);
+			yard.Run(0.1f);
+			yard.bag.Self().Child("Halves")->Get<ScrollView>()->ScrollToTop();
+		}
+	}
 }
 
 TEST(Bag, APressOnAStackThatVanishesMovesNoOther)
