@@ -437,7 +437,9 @@ void LayoutRect::ArrangeByAnchor(const UiRect &available)
 // In the parent's space. The side on which it covers less of its own and of other windows wins.
 UiRect LayoutRect::RectBeside(Vector2 own)
 {
-	constexpr float gap = 12.0f, margin = 8.0f, titleBar = 60.0f;
+	constexpr float titleBar = 60.0f;
+	// A finger would hit the HUD or the scene through a gap.
+	const float gap = App().settings.isMobile ? 0.0f : 12.0f, margin = App().settings.isMobile ? 0.0f : 8.0f;
 	const Vector2 screen = App().Get<Ui>().ScreenSize();
 	const auto *hud = Self().GetInParents<WindowArea>();
 	const float lowest = screen.y - std::max(hud ? hud->hotbar : 0.0f, margin);

@@ -145,7 +145,7 @@ UiRect Window::FitToScreen(Vector2 preferred, Vector2 screen) const
 			// Beside what is open at the left, such as a trade. Else a large screen has room for a card there.
 			const bool isLarge = hud->columnWidths.x + hud->columnWidths.y <= available;
 			const float edge = hud->LeftColumnEdge(screen);
-			const float taken = edge > 0.0f || !isLarge ? edge : WindowArea::CardRoom;
+			const float taken = edge > 0.0f || !isLarge ? edge : WindowArea::CardWidth;
 			if (taken + preferred.x <= available)
 				available -= taken;
 		}

@@ -18,7 +18,8 @@ class WindowArea : public Component
 public:
 	static void Describe(ClassInfo<WindowArea> &c);
 
-	static constexpr float CardRoom = 320.0f; // for an item's card beside its window, and the gaps
+	static constexpr float CardWidth = 300.0f;           // of an item's card beside its window
+	static constexpr float CardRoom = CardWidth + 20.0f; // with the gaps, which a phone doesn't have
 
 	// The default rectangle of a window that can shrink from `size` down to `minHeight`. Not clamped to the screen.
 	UiRect Place(Anchor anchor, Vector2 size, float minHeight, Vector2 screen) const;

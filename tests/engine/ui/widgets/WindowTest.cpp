@@ -213,7 +213,8 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 		{"left, below the corner", false, 382.0f, 1024.0f, 92.0f, 160.0f},
 		{"right, as the chest takes the left", true, 382.0f, 1024.0f, 716.0f, 0.0f},
 		{"right, as a wide bag leaves it room", false, 649.0f, 1067.0f, 759.0f, 0.0f},
-		{"over the left of the chest, whose buttons are at the right", true, 382.0f, 960.0f, 8.0f, 0.0f, true},
+		{"over the left of the chest, whose buttons are at the right", true, 382.0f, 960.0f, 0.0f, 0.0f, true},
+		{"by touch, without a gap", false, 382.0f, 1280.0f, 0.0f, 0.0f, true},
 	};
 	for (const auto &c : cases)
 	{
