@@ -42,7 +42,8 @@ namespace
 	sigset_t none;
 	sigemptyset(&none);
 	sigprocmask(SIG_SETMASK, &none, nullptr);
-	for (const int signal : {SIGTERM, SIGINT, SIGHUP, SIGPIPE})
+	// An ignored SIGHUP stays ignored: under nohup, the child outlives the terminal too.
+	for (const int signal : {SIGTERM, SIGINT, SIGPIPE})
 		::signal(signal, SIG_DFL);
 
 	// Close inherited descriptors, or the child would keep our sockets and files open.

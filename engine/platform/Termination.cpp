@@ -23,8 +23,12 @@ void QuitOnSignals(Application &app)
 	action.sa_handler = [](int signal) { received = signal; };
 	sigemptyset(&action.sa_mask);
 	action.sa_flags = SA_RESTART;
-	for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+	for (const int signal : {SIGTERM, SIGINT})
 		sigaction(signal, &action, nullptr);
+	// nohup has it ignored, so that a program outlives its terminal.
+	struct sigaction former = {};
+	if (sigaction(SIGHUP, nullptr, &former); former.sa_handler != SIG_IGN)
+		sigaction(SIGHUP, &action, nullptr);
 
 	app.AddFrameCallback(FramePhase::Network,
 						 [&app]

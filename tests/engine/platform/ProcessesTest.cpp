@@ -146,4 +146,31 @@ TEST(Termination, SignalsQuitGracefully)
 	}
 }
 
+// As under nohup, when the terminal is lost: neither the peer nor the programs that it starts end.
+TEST(Termination, AnIgnoredHangupStaysIgnored)
+{
+	const pid_t child = fork();
+	if (child == 0)
+	{
+		signal(SIGHUP, SIG_IGN);
+		int programStatus = -1;
+		{
+			TestPeer peer;
+			QuitOnSignals(*peer);
+			raise(SIGHUP);
+			const auto onExit = [&](int status)
+			{
+				programStatus = status;
+				peer->Quit();
+			};
+			if (peer->Get<Processes>().Start({"sh", "-c", "kill -HUP $$"}, onExit))
+				peer->Run();
+		}
+		_exit(programStatus);
+	}
+	int status = 0;
+	waitpid(child, &status, 0);
+	EXPECT_EQ(WEXITSTATUS(status), 0);
+}
+
 }
