@@ -110,6 +110,8 @@ int main(int argc, char **argv)
 	QuitOnSignals(app);
 	Client client(app, options->window);
 	app.settings.hasGraphics = client.HasWindow();
+	if (client.HasDisplay() && !client.HasWindow())
+		return 1; // a player waits for the window: nobody wants a world hosted unseen
 	if (!options->screenshotPath.empty() && !client.HasWindow())
 	{
 		LogError("[Game] There is no display: no screenshot can be taken");

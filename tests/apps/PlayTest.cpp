@@ -306,4 +306,15 @@ TEST_F(Play, Online)
 	EXPECT_TRUE(cluster.IsGroupEmpty());
 }
 
+// It must not host a world instead, as it does without any display.
+TEST_F(Play, WithoutOpenGl)
+{
+	ChildProcess program({"ASAN_OPTIONS=detect_leaks=0", "DISPLAY=" + display.Name(), "LIBGL_ALWAYS_SOFTWARE=1",
+						  "MESA_GL_VERSION_OVERRIDE=3.2", "TALVARO_CONTENT=content", "TALVARO_DATA=player",
+						  ProgramPath("game")},
+						 folder, folder / "game.log");
+	EXPECT_EQ(program.Wait(), 1);
+	EXPECT_THAT(ReadFile(folder / "game.log"), HasSubstr("OpenGL 3.3 is missing"));
+}
+
 }

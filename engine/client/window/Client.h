@@ -30,6 +30,8 @@ public:
 	~Client() override;
 
 	bool HasWindow() const { return window != nullptr; }
+	// Without a window, there may still be a display: one that lacks what the log names.
+	bool HasDisplay() const { return hasDisplay; }
 	// Saves the window's contents in the format given by the file extension. Returns false on failure.
 	bool SaveScreenshot(const std::string &file);
 
@@ -53,6 +55,7 @@ private:
 	std::unique_ptr<class SoundPlayer> sounds;
 	int width = 0, height = 0;
 	float playerScale = 0.0f;
+	bool hasDisplay = false;
 	FrameStats stats;
 };
 
