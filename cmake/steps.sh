@@ -27,6 +27,9 @@ configure()
 {
 	local preset=$1
 	shift
+	# One that was made elsewhere has come with a moved or copied folder.
+	[ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/$preset/CMakeCache.txt 2>/dev/null)" -ef . ] ||
+		rm -rf build/$preset
 	if [ ! -e build/$preset/build.ninja ] || [ CMakePresets.json -nt build/$preset/build.ninja ]; then
 		cmake --preset "$preset" "$@" >/dev/null
 	else
