@@ -5,6 +5,7 @@
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
+#include "engine/physics/collision/Colliders.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/visual/scene/Camera.h"
 
@@ -118,8 +119,9 @@ void FollowCamera::OnLateUpdate()
 	{
 		// In at once, out gently.
 		const float kept = wallHitRecoverySpeed > 0.0f ? std::exp(-wallHitRecoverySpeed * DeltaTime()) : 0.0f;
-		// Eaves may hang lower than the pivot, but not than the target's middle.
-		pivot = SweepTo(Lerp(prevTargetPosition, pivot, 0.5f), pivot, walls, wallHitQueryTriggerInteraction);
+		// Eaves may hang lower than the pivot, but never reach into the target's own collider.
+		if (const auto *body = target ? target->GetInParents<CapsuleCollider>() : nullptr)
+			pivot = SweepTo(body->WorldBounds().Center(), pivot, walls, wallHitQueryTriggerInteraction);
 		targetPosition = SweepTo(pivot, pivot + shoulder, walls, wallHitQueryTriggerInteraction);
 		StepAside(FromEuler({0.0f, heading, 0.0f}), backward, walls, kept);
 		Vector3 clear = targetPosition + backward * zoomDistance;

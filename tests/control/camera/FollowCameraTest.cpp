@@ -15,14 +15,14 @@ namespace Talvaro
 namespace
 {
 
-// The game's own rig, following an empty object at the origin.
+// The game's own rig, following a body at the origin.
 class FollowCameraTest : public testing::Test
 {
 protected:
 	FollowCameraTest()
 	{
 		rig = &peer.Make<FollowCameraControls>("GameplayCamera");
-		rig->target = &SceneObject::Make(*peer, "Target");
+		rig->target = &peer.Make("TestBody");
 		rig->xRotation = 0.0f;
 	}
 	SceneObject &Add(const char *name, Vector3 position, int layer)
@@ -35,6 +35,7 @@ protected:
 
 	const bool areClassesRegistered = (RegisterAllClasses(), true);
 	TestPeer peer{TestPeer::GameContent({
+		{"TestBody.json", R"({"layer": 8, "CapsuleCollider": {"center": [0, 0.9, 0], "radius": 0.3, "height": 1.8}})"},
 		{"TestWall.json", R"({"BoxCollider": {"size": [8, 8, 0.2]}, "ShapeRenderer": "Barrel"})"},
 		{"TestLake.json", R"({"BoxCollider": {"center": [0, -5, 0], "size": [50, 10, 50], "isTrigger": true}})"},
 		{"TestRoof.json", R"({"BoxCollider": {"size": [6, 0.2, 6]}, "ShapeRenderer": "Barrel"})"},
