@@ -71,8 +71,8 @@ public:
 	void Fade(SceneObject &object) { fader.Fade(object); }
 	// Turns the view until the point lies in its centre. Needs a target.
 	void LookAt(Vector3 point);
-	// True for a wall, a roof or the ground, unless it is see-through.
-	bool IsOpaque(const SceneObject &object) const;
+	// True for a wall, a roof or the ground, unless it is see-through there.
+	bool IsOpaque(const QueryHit &hit) const;
 	bool CanSee(Vector3 point) const; // past all that isn't opaque
 
 protected:
@@ -81,12 +81,14 @@ protected:
 	void OnDisable() override { fader.RestoreAll(); }
 
 private:
+	bool IsIsometric() const; // it can't be turned, so it shows the target through all walls
+	bool IsCutAway(Vector3 point) const;
 	void UpdateZoomByAspectRatio(const Camera &camera);
 	// Both return a position that the camera can reach from `from` without passing a wall.
 	Vector3 SpringByRay(Vector3 from, Vector3 backward, LayerMask mask) const;
 	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers triggers) const;
 	void StepAside(const Quaternion &heading, Vector3 backward, LayerMask mask, float kept);
-	void FadeObstacles(bool isUnderRoof);
+	void FadeObstacles(bool passesWalls);
 
 	// The target's last known pose.
 	Vector3 prevTargetPosition = Zero, prevTargetUp = Up;

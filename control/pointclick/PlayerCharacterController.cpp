@@ -283,7 +283,7 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (!isHidden)
 			seen = hit.point;
 		hasFloor |= isFloor;
-		isHidden |= isFloor || (rig && rig->IsOpaque(object));
+		isHidden |= isFloor || (rig && rig->IsOpaque(hit));
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
 		seen = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
