@@ -9,6 +9,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "character/inventory/StorageId.h"
 #include "character/records/BuildingSaveData.h"
 #include "character/records/PlayerCharacterData.h"
 #include "server/database/jobs/ThreadedJob.h"
@@ -101,6 +102,13 @@ struct OfStorage // keyed by the first two arguments, type and owner
 	{
 		job.AddKey(Detail::KeyOf("storage", std::get<1>(arguments)) +
 				   static_cast<JobQueue::Key>(std::get<0>(arguments)));
+	}
+};
+struct OfGuildStorage // keyed by the first argument, a guild id
+{
+	static void AddKey(JobQueue::Job &job, const auto &arguments)
+	{
+		OfStorage::AddKey(job, std::tuple(StorageType::Guild, std::to_string(std::get<0>(arguments))));
 	}
 };
 // For a job that writes nothing which a read would have to wait for.

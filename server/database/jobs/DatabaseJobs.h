@@ -112,7 +112,7 @@ using UpdateGuildMemberRoleJob =
 	DatabaseJob<&BaseDatabase::UpdateGuildMemberRole, "UpdateGuildMemberRoleJob", OfCharacter<0>>;
 using UpdateGuildSkillLevelJob =
 	DatabaseJob<&BaseDatabase::UpdateGuildSkillLevel, "UpdateGuildSkillLevelJob", OfGuild<0>>;
-using DeleteGuildJob = DatabaseJob<&BaseDatabase::DeleteGuild, "DeleteGuildJob", OfGuild<0>>;
+using DeleteGuildJob = DatabaseJob<&BaseDatabase::DeleteGuild, "DeleteGuildJob", OfGuild<0>, OfGuildStorage>;
 using FindGuildNameJob = DatabaseJob<&BaseDatabase::FindGuildName, "FindGuildNameJob", AfterEarlierWrites>;
 using SetCharacterGuildJob =
 	DatabaseJob<&BaseDatabase::UpdateCharacterGuild, "SetCharacterGuildJob", OfCharacter<0>, OfGuild<1>>;

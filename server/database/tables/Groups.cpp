@@ -1,5 +1,6 @@
 // Friends, parties and guilds.
 
+#include "character/inventory/StorageId.h"
 #include "character/social/PartyData.h"
 #include "core/game/SocialSystemSetting.h"
 #include "server/database/sql/SqlDatabase.h"
@@ -38,6 +39,13 @@ SocialCharacterData ReadMember(const RowsReader &reader)
 	member.dataId = reader.GetInt32("dataId");
 	member.level = reader.GetInt16("level");
 	return member;
+}
+
+void DeleteGuildRecords(SqlConnection &connection, std::int32_t id)
+{
+	connection.Run("DELETE FROM guildrole WHERE guildId=@id;DELETE FROM guildskill WHERE guildId=@id;"
+				   "DELETE FROM storageitem WHERE storageType=@storageType AND storageOwnerId==@storageOwnerId",
+				   {{"@id", id}, {"@storageType", StorageType::Guild}, {"@storageOwnerId", std::to_string(id)}});
 }
 
 }
@@ -171,6 +179,8 @@ std::int32_t SqlDatabase::CreateGuild(const std::string &guildName, const std::s
 			if (id > 0)
 				connection.Run("UPDATE characters SET guildId=@id WHERE id==@leaderId",
 							   {{"@id", id}, {"@leaderId", leaderId}});
+			// A copied database reuses the id of the last guild if that has ended, and older servers kept its records.
+			DeleteGuildRecords(connection, id);
 			return id;
 		});
 }
@@ -292,6 +302,7 @@ void SqlDatabase::DeleteGuild(std::int32_t id)
 		{
 			connection.Run("DELETE FROM guild WHERE id=@id;UPDATE characters SET guildId=0 WHERE guildId=@id;",
 						   {{"@id", id}});
+			DeleteGuildRecords(connection, id);
 		});
 }
 

@@ -427,6 +427,30 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	EXPECT_EQ(Count("characters WHERE guildId=0"), 3);
 }
 
+TEST_P(DatabaseTest, ANewGuildHasNothingOfAnEndedOne)
+{
+	const auto items = MakeCharacter("a").nonEquipItems.Items();
+	const std::int32_t ended = database.CreateGuild("Ended", "ann"), next = ended + 1;
+	for (const std::int32_t guild : {ended, next}) // the next id also has records, as in a copy of an older database
+	{
+		database.UpdateGuildRole(guild, 1, "Officer", true, false, 90);
+		database.UpdateGuildSkillLevel(guild, 5, 1, 9);
+		database.UpdateStorageItems(StorageType::Guild, std::to_string(guild), items);
+		database.UpdateStorageItems(StorageType::Player, std::to_string(guild), {items[0]});
+	}
+	database.DeleteGuild(ended);
+	const auto expectNone = [&](std::int32_t guild)
+	{
+		EXPECT_EQ(Count(fmt::format("guildrole WHERE guildId={}", guild)), 0);
+		EXPECT_EQ(Count(fmt::format("guildskill WHERE guildId={}", guild)), 0);
+		EXPECT_THAT(database.ReadStorageItems(StorageType::Guild, std::to_string(guild)), IsEmpty());
+		EXPECT_THAT(database.ReadStorageItems(StorageType::Player, std::to_string(guild)), SizeIs(1));
+	};
+	expectNone(ended);
+	EXPECT_EQ(database.CreateGuild("Next", "ben"), next);
+	expectNone(next);
+}
+
 TEST_P(DatabaseTest, ReportsTheLeaderAndMembersOfAGroup)
 {
 	PlayerCharacterData character = MakeCharacter("ann");
