@@ -106,6 +106,7 @@ struct WebSocketSettings
 	std::string certificateFile; // server: certificate chain and private key, PEM
 	std::string keyFile;
 	std::string trustedFile; // client: trusted certificates in addition to the system's
+	std::string localName = "127.0.0.1"; // client: the name in the certificate of a server at that address
 };
 std::unique_ptr<Transport> MakeWebSocketTransport(const WebSocketSettings &settings = {});
 

@@ -188,9 +188,10 @@ public:
 							 { error ? self->Fail(DisconnectReason::ConnectionFailed) : self->AcceptUpgrade(); }));
 	}
 
-	void Connect(const std::string &address, int port)
+	// The server's certificate must bear `name`.
+	void Connect(const std::string &address, int port, const std::string &name)
 	{
-		host = address;
+		host = name;
 		resolver.async_resolve(address, std::to_string(port),
 							   [self = shared_from_this()](Error error, const Tcp::resolver::results_type &endpoints)
 							   {
@@ -419,7 +420,7 @@ public:
 				tlsContext->set_verify_mode(asio::ssl::verify_peer);
 			}
 			connecting = MakeSession(Socket(context));
-			connecting->Connect(address, port);
+			connecting->Connect(address, port, address == "127.0.0.1" ? settings.localName : address);
 		}
 		catch (const std::exception &error)
 		{

@@ -9,6 +9,7 @@
 #include "core/util/DevExtUtils.h"
 #include "engine/core/text/Log.h"
 #include "server/mmo/protocol/CentralAppServerRegister.h"
+#include "server/mmo/protocol/Ports.h"
 
 namespace Talvaro::MMO
 {
@@ -45,6 +46,7 @@ public:
 	void UpdateMapUser(UpdateType type, const UserCharacterData &user, ConnectionId except);
 
 	int AppPort() const override { return Port(); }
+	std::string AppExtra() const override { return LoopbackId(); }
 	CentralServerPeerType PeerType() const override { return CentralServerPeerType::Chat; }
 
 protected:

@@ -198,7 +198,10 @@ void MMOServerInstance::ApplySettings(const ServerSettings &settings)
 	if (std::string address; settings.Read(ARG_CENTRAL_ADDRESS, CONFIG_CENTRAL_ADDRESS, address))
 		forEachAppServer([&](auto &role) { role.centralNetworkAddress = address; });
 	if (std::string address; settings.Read(ARG_MACHINE_ADDRESS, CONFIG_MACHINE_ADDRESS, address))
+	{
 		forEachAppServer([&](auto &role) { role.machineAddress = address; });
+		webSocket.localName = address;
+	}
 	if (int port = 0; settings.Read(ARG_CENTRAL_PORT, CONFIG_CENTRAL_PORT, port))
 	{
 		forEachAppServer([&](auto &role) { role.centralNetworkPort = port; });

@@ -291,8 +291,10 @@ void MapNetworkManager::HandleResponseAppServerAddress(ConnectionId, NetReader &
 	}
 	else if (peer.peerType == CentralServerPeerType::Chat)
 	{
+		// A machine behind a router may not reach itself at its public address.
+		const bool isLocal = !peer.extra.empty() && peer.extra == LoopbackId();
 		// While the old link has not timed out yet, this only sets where it is tried next.
-		ChatLink().networkAddress = peer.networkAddress;
+		ChatLink().networkAddress = isLocal ? "127.0.0.1" : peer.networkAddress;
 		ChatLink().networkPort = peer.networkPort;
 		if (!IsChatConnected())
 			ConnectToChatServer();

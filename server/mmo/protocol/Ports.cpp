@@ -1,10 +1,14 @@
 #include "server/mmo/protocol/Ports.h"
 
 #include <cstdint>
+#include <filesystem>
+#include <fstream>
 
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
+
+#include "engine/platform/Digest.h"
 
 namespace Talvaro::MMO
 {
@@ -20,6 +24,15 @@ bool CanBindPort(int port, bool useWebSocket)
 	const bool isFree = bind(probe, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0;
 	close(probe);
 	return isFree;
+}
+
+std::string LoopbackId()
+{
+	std::string bootId;
+	std::ifstream("/proc/sys/kernel/random/boot_id") >> bootId;
+	std::error_code error;
+	const std::string network = std::filesystem::read_symlink("/proc/self/ns/net", error);
+	return bootId.empty() || network.empty() ? std::string() : Md5Hex(bootId + network);
 }
 
 }

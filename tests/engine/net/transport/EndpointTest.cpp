@@ -221,7 +221,7 @@ TEST(Endpoint, ReportsDisconnectReasons)
 	}
 }
 
-TEST(Endpoint, RejectsUntrustedCertificates)
+TEST(Endpoint, ChecksCertificates)
 {
 	TransportCases transportCases;
 	const std::string certificate = transportCases.folder / "certificate.pem", key = transportCases.folder / "key.pem";
@@ -231,21 +231,33 @@ TEST(Endpoint, RejectsUntrustedCertificates)
 	const struct
 	{
 		const char *what, *address;
-		std::string trusted;
-	} cases[] = {{"unknown authority", "localhost", ""}, {"another host's name", "127.0.0.1", certificate}};
+		WebSocketSettings settings;
+		bool isAccepted;
+	} cases[] = {
+		{"unknown authority", "localhost", {.isSecure = true}, false},
+		{"another host's name", "127.0.0.1", {.isSecure = true, .trustedFile = certificate}, false},
+		{"this machine's name",
+		 "127.0.0.1",
+		 {.isSecure = true, .trustedFile = certificate, .localName = "localhost"},
+		 true},
+	};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
-		Client client(*peer, MakeWebSocketTransport({true, {}, {}, c.trusted}));
+		Client client(*peer, MakeWebSocketTransport(c.settings));
 		client.Connect(c.address, server.Port());
-		for (int i = 0; i < 3000 && !client.disconnect; ++i)
+		for (int i = 0; i < 3000 && !client.disconnect && !client.IsConnected(); ++i)
 		{
 			server.Update();
+			server.Flush();
 			client.Update();
+			client.Flush();
 			std::this_thread::sleep_for(std::chrono::milliseconds(1));
 		}
-		EXPECT_TRUE(client.disconnect && client.disconnect->reason == DisconnectReason::ConnectionFailed);
-		EXPECT_EQ(server.ConnectionCount(), 0);
+		EXPECT_EQ(client.IsConnected(), c.isAccepted);
+		EXPECT_EQ(server.ConnectionCount(), c.isAccepted);
+		if (!c.isAccepted)
+			EXPECT_TRUE(client.disconnect && client.disconnect->reason == DisconnectReason::ConnectionFailed);
 	}
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "server/mmo/protocol/Ports.h"
 #include "tests/support/TestCluster.h"
 
 namespace Talvaro::MMO
@@ -52,6 +53,36 @@ TEST(ClusterDirectory, TheChatLinkComesBackWithoutTheCentralServer)
 	field.Do([&] { field.Map().StopServer(); });
 	cluster.Run(6.0f, 0.1f);
 	EXPECT_EQ(chat.MapServerCount(), 0);
+}
+
+// Behind a router, a machine may not reach itself at the address that it has for others.
+TEST(ClusterDirectory, AMapServerFindsTheChatServerOfItsOwnMachineThere)
+{
+	TestCluster cluster({.maps = {"Field"}});
+	const struct
+	{
+		const char *what;
+		std::string loopbackId, address;
+	} cases[] = {
+		{"same machine", LoopbackId(), "127.0.0.1"},
+		{"another one behind the same router", "b2", "203.0.113.7"},
+		{"unknown", "", "203.0.113.7"},
+	};
+	TestCluster::Server &central = *cluster.CentralServer();
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		central.Do(
+			[&]
+			{
+				Answer(*central.Central().Server(), central.Central().mapServerPeers.begin()->first,
+					   MMOMessageTypes::ResponseAppServerAddress, 0,
+					   ResponseAppServerAddressMessage{
+						   .peerInfo = {0, CentralServerPeerType::Chat, "203.0.113.7", 6003, c.loopbackId}});
+			});
+		cluster.Run(0.2f);
+		EXPECT_EQ(cluster.MapServer("Field")->Map().ChatLink().networkAddress, c.address);
+	}
 }
 
 TEST(ClusterDirectory, AStrangerGetsNoMapAndStartsNone)
