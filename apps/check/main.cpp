@@ -32,12 +32,15 @@ int main(int argc, char **argv)
 	}
 	settings.seed = 1;
 	Application app(settings);
-	app.content.LoadAll();
-	CheckGameData(app);
-	CheckModels(app);
-	CheckNpcs(app);
-	CheckTexts(app);
-	CheckSpawnAreas(app);
+	if (app.content.Problems().empty())
+	{
+		app.content.LoadAll();
+		CheckGameData(app);
+		CheckModels(app);
+		CheckNpcs(app);
+		CheckTexts(app);
+		CheckSpawnAreas(app);
+	}
 
 	const std::size_t errors = app.content.Problems().size();
 	std::printf("%zu content files, %zu errors\n", app.content.Files().Files().size(), errors);

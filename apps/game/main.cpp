@@ -107,6 +107,8 @@ int main(int argc, char **argv)
 	RegisterAllClasses();
 	int status = 0;
 	Application app(settings);
+	if (!app.content.Problems().empty()) // the next save would drop what players have of a missing asset
+		return 1;
 	QuitOnSignals(app);
 	Client client(app, options->window);
 	app.settings.hasGraphics = client.HasWindow();

@@ -24,6 +24,8 @@ int main(int argc, char **argv)
 	Application::Settings settings;
 	settings.seed = 1;
 	Application app(settings);
+	if (!app.content.Problems().empty())
+		return 1;
 
 	bool isForced = false;
 	std::vector<std::string> scenes;

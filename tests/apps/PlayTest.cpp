@@ -160,6 +160,25 @@ protected:
 
 }
 
+// They would take the missing assets for removed ones, and their next save would lose what players have of them.
+TEST(Programs, EndWhenContentCantBeRead)
+{
+	const TestFolder folder;
+	std::ofstream(folder / "Shield.json") << "{}";
+	std::ofstream(folder / "Sword.json") << "{\"class\": \"WeaponItem\"\n\"maxHp\": 1}";
+	for (const std::vector<std::string> &command : {std::vector<std::string>{"check"},
+													{"navmesh"},
+													{"game"},
+													{"server", "-startMapServer", "-mapId", "Bellbrook"}})
+	{
+		SCOPED_TRACE(command[0]);
+		std::vector<std::string> arguments = {"TALVARO_CONTENT=.", "TALVARO_DATA=data", ProgramPath(command[0])};
+		arguments.insert(arguments.end(), command.begin() + 1, command.end());
+		EXPECT_EQ(ChildProcess(arguments, folder, folder / command[0]).Wait(), 1);
+		EXPECT_THAT(ReadFile(folder / command[0]), HasSubstr("[Content] Sword.json:2: "));
+	}
+}
+
 TEST_F(Play, Alone)
 {
 	// Boars that stand still, lose for certain, and always drop two helmets of a kind that no new character has.

@@ -82,7 +82,7 @@ std::shared_ptr<const ContentFiles> ContentFiles::Open(const std::string &folder
 		if (it->path().extension() == ".json" && it->is_regular_file(error))
 			paths.push_back(it->path());
 	if (error)
-		LogError("[Content] Can't read the folder {}: {}", folder, error.message());
+		created->problems.push_back({.file = folder, .message = "the folder can't be read: " + error.message()});
 	std::sort(paths.begin(), paths.end());
 	for (const fs::path &path : paths)
 	{
@@ -144,6 +144,11 @@ void Content::Index()
 			assetFiles.push_back(&file);
 		else if (key.starts_with("scenes/"))
 			sceneFiles.push_back(&file);
+		else if (const auto &members = file.json.Members();
+				 !members.empty() && std::ranges::none_of(members, SceneBuilder::IsTemplateKey, &Json::Member::first))
+			AddProblem({.file = key + ".json",
+						.line = file.json.Line(),
+						.message = "no \"class\": an asset names its class, a template has components or children"});
 		else
 		{
 			templateFiles.push_back(&file);
@@ -199,6 +204,9 @@ void Content::LoadAssets()
 					.message = "no asset class \"" + className.AsString() + '"' +
 							   (closest.empty() ? "" : "; did you mean \"" + std::string(closest) + "\"?")});
 	}
+	// Every reference to what is missing would be an error too.
+	if (!problems.empty())
+		return;
 	for (const auto &[asset, file] : created)
 		builder.LoadAsset(*asset, *file);
 	builder.Finish();

@@ -30,6 +30,11 @@ void CollectNames(const SceneObject &object, std::vector<std::string> &names)
 
 }
 
+bool SceneBuilder::IsTemplateKey(std::string_view key)
+{
+	return IsComponentKey(key) || key.find_first_of("./") != key.npos || std::ranges::count(settings, key) > 0;
+}
+
 void SceneBuilder::ReportProblem(const Json &at, const std::string &message)
 {
 	++problemCount;

@@ -26,6 +26,8 @@ public:
 	SceneObject *BuildChild(const ContentFiles::File &file, const std::string &name, const Json &json,
 							SceneObject &parent);
 	void LoadAsset(Asset &asset, const ContentFiles::File &file);
+	// Whether a template may have a member of this name: a setting, or a component or its field.
+	static bool IsTemplateKey(std::string_view key);
 	void Finish();
 
 	void ReportProblem(const Json &at, const std::string &message) override;

@@ -18,6 +18,8 @@ namespace Talvaro::MMO
 
 int RunServer(Application &app)
 {
+	if (!app.content.Problems().empty()) // the next save would drop what players have of a missing asset
+		return 1;
 	app.Get<LogFolder>().path = DataFolder::Default();
 	QuitOnSignals(app);
 	// Map servers share the standard error of the map-spawn server.
