@@ -21,7 +21,6 @@
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
 #include "core/items/Item.h"
-#include "core/items/ItemCraft.h"
 #include "core/items/ItemRefine.h"
 #include "core/items/PotionItem.h"
 #include "core/items/SkillItem.h"
@@ -33,6 +32,7 @@
 #include "core/rules/BaseGameplayRule.h"
 #include "core/rules/DamageElement.h"
 #include "core/rules/DefaultGameplayRule.h"
+#include "core/rules/GameDataHelpers.h"
 #include "core/skills/BaseSkill.h"
 #include "core/skills/GuildSkill.h"
 #include "core/skills/SimpleAreaAttackSkill.h"
@@ -206,6 +206,20 @@ template <class T> void CheckDrops(Application &app)
 // Values that load without complaint but leave an asset useless.
 void CheckAssets(Application &app)
 {
+	for (const BaseItem *item : app.content.All<BaseItem>())
+	{
+		if (!item->icon)
+			Report(app, item->Key(), "icon", "not set: the item's slot looks empty");
+		if (item->title.empty())
+			Report(app, item->Key(), "title", "no English title");
+	}
+	for (const MonsterCharacter *monster : app.content.All<MonsterCharacter>())
+	{
+		const std::int16_t level = monster->defaultLevel;
+		const AttributeAmounts attributes = monster->GetCharacterAttributes(level);
+		if (monster->GetCharacterStats(level).hp + GameDataHelpers::GetStatsFromAttributes(attributes).hp <= 0.0f)
+			Report(app, monster->Key(), "stats", "no \"hp\": the monster lies dead");
+	}
 	for (const WeaponItem *weapon : app.content.All<WeaponItem>())
 		if (!weapon->weaponType)
 			Report(app, weapon->Key(), "weaponType", "not set: the weapon strikes like a bare hand");
@@ -285,6 +299,22 @@ bool ListsItem(const std::vector<ItemAmount> &amounts, const BaseItem *item)
 	return std::ranges::any_of(amounts, [=](const ItemAmount &amount) { return amount.item == item; });
 }
 
+// Those of skills, dialogs and workbenches.
+void CheckRecipes(Content &content, const ContentFiles::File &file, const Json &json)
+{
+	for (const Json &item : json.Items())
+		CheckRecipes(content, file, item);
+	for (const auto &[name, value] : json.Members())
+		CheckRecipes(content, file, value);
+
+	const Json *result = json.Find("craftingItem"), *costs = json.Find("craftRequirements");
+	if (result && costs)
+		for (const Json &cost : costs->Items())
+			if (const Json *item = cost.Find("item"); item && item->AsString() == result->AsString())
+				content.AddProblem({file.key + ".json", item->Line(), file.json.PathOf(*item),
+									fmt::format("{} is an ingredient of its own recipe", item->AsString())});
+}
+
 void CheckCosts(Application &app)
 {
 	for (const BaseItem *item : app.content.All<BaseItem>())
@@ -292,11 +322,8 @@ void CheckCosts(Application &app)
 													{ return ListsItem(level.requireItems, item); }))
 			Report(app, item->Key(), "itemRefine",
 				   fmt::format("{} requires the item itself: refining would consume it", item->itemRefine->Name()));
-	for (const BaseSkill *skill : app.content.All<BaseSkill>())
-		if (const ItemCraft &craft = skill->GetItemCraft();
-			craft.craftingItem && ListsItem(craft.craftRequirements, craft.craftingItem))
-			Report(app, skill->Key(), "itemCraft",
-				   fmt::format("{} is an ingredient of its own recipe", craft.craftingItem->Name()));
+	for (const auto &[key, file] : app.content.Files().Files())
+		CheckRecipes(app.content, file, file.json);
 }
 
 }

@@ -1,9 +1,12 @@
 #include "core/items/BuildingItem.h"
 
+#include <fmt/core.h>
+
 #include "core/contracts/EntityTemplates.h"
 #include "core/contracts/IPlayerController.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
 
 namespace Talvaro
 {
@@ -35,4 +38,15 @@ void BuildingItem::PrepareRelatesData()
 	GameInstance::AddBuildingEntities({buildingEntity});
 }
 
+void BuildingItem::OnLoaded(const Json &json, Loader &loader)
+{
+	if (!buildingEntity)
+		return;
+	const Json &building = *json.Find("buildingEntity");
+	for (const BuildingItem *other : Application::Current().content.All<BuildingItem>())
+		if (other->buildingEntity && other->buildingEntity != buildingEntity &&
+			other->buildingEntity->DataId() == buildingEntity->DataId())
+			loader.ReportProblem(building, fmt::format("{}'s dataId, {}, is also that of the building of {}",
+													   building.AsString(), buildingEntity->DataId(), other->Name()));
+}
 }

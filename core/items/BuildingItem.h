@@ -1,12 +1,17 @@
 #pragma once
 
 #include "core/items/BaseItem.h"
+#include "engine/core/content/ILoadListener.h"
 
 namespace Talvaro
 {
 
 // Places a building. UseItem does nothing: construction is a separate request.
-class BuildingItem : public BaseItem, public IBuildingItem, public IUsableItem, public ICustomAimController
+class BuildingItem : public BaseItem,
+					 public IBuildingItem,
+					 public IUsableItem,
+					 public ICustomAimController,
+					 public ILoadListener
 {
 public:
 	static void Describe(ClassInfo<BuildingItem> &c);
@@ -22,6 +27,8 @@ public:
 	void FinishAimControls(bool isCancel) override;
 
 	void PrepareRelatesData() override;
+	// Saves know a building by its data id alone.
+	void OnLoaded(const Json &json, Loader &loader) override;
 };
 
 }

@@ -26,6 +26,18 @@ std::int64_t ResaleValue(const BaseItem &item)
 	return std::max<std::int64_t>(item.sellPrice, dismantled);
 }
 
+// Why a task can be handed in at once, or empty.
+std::string_view MissingData(const QuestTask &task)
+{
+	if (task.taskType == QuestTaskType::CollectItem)
+		return task.itemAmount.item && task.itemAmount.amount > 0
+				   ? ""
+				   : "a CollectItem task needs an itemAmount with item and amount";
+	return task.monsterCharacterAmount.monster && task.monsterCharacterAmount.amount > 0
+			   ? ""
+			   : "a KillMonster task needs a monsterCharacterAmount with monster and amount";
+}
+
 // Checks the assets of one file.
 class DialogChecker
 {
@@ -117,13 +129,20 @@ void CheckNpcs(Application &app)
 				checker.Report(json, "the first node is no dialog: the NPC says nothing");
 		}
 	}
-	// Handing in a quest takes no items.
 	for (const Quest *quest : app.content.All<Quest>())
+	{
+		const DialogChecker checker(app.content, *quest);
+		for (std::size_t i = 0; i < quest->tasks.size(); ++i)
+			if (const std::string_view problem = MissingData(quest->tasks[i]); !problem.empty())
+				checker.Report(checker.Root().Find("tasks")->Items()[i], std::string(problem));
+		for (std::size_t i = 0; i < quest->rewardItems.size(); ++i)
+			if (const ItemAmount &reward = quest->rewardItems[i]; !reward.item || reward.amount <= 0)
+				checker.Report(checker.Root().Find("rewardItems")->Items()[i],
+							   "no item or no amount: nothing is given");
+		// Handing in a quest takes no items.
 		if (quest->canRepeat && std::ranges::count(quest->tasks, QuestTaskType::KillMonster, &QuestTask::taskType) == 0)
-		{
-			const DialogChecker checker(app.content, *quest);
 			checker.Report(*checker.Root().Find("canRepeat"), "has no kill task: it pays without end");
-		}
+	}
 }
 
 }

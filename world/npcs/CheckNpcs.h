@@ -5,8 +5,8 @@ namespace Talvaro
 
 class Application;
 
-// Adds to the content's problems what would spoil a conversation or the economy: dialogs without their data, answers
-// that lead nowhere, missing translations, and shops or quests that pay without end.
+// Adds to the content's problems what would spoil a conversation or the economy: dialogs and quests without their data,
+// answers that lead nowhere, missing translations, and shops or quests that pay without end.
 void CheckNpcs(Application &app);
 
 }

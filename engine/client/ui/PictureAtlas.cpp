@@ -81,13 +81,8 @@ PictureAtlas::Region PictureAtlas::Find(const Picture &picture, int width, int h
 	bool isDrawn = false;
 	if (picture.mesh)
 		isDrawn = RenderShape(*picture.mesh, picture, width, height, pixels);
-	else if (!picture.shape.empty())
-	{
-		if (const Shape *shape = app.content.Find<Shape>(picture.shape))
-			isDrawn = RenderShape(shape->Mesh(), picture, width, height, pixels);
-		else
-			LogWarning("[Picture] \"{}\": no shape \"{}\", so nothing is shown", picture.Name(), picture.shape);
-	}
+	else if (picture.shape)
+		isDrawn = RenderShape(picture.shape->Mesh(), picture, width, height, pixels);
 	else
 		isDrawn = DecodeImage(picture, width, height, pixels);
 	const Region region = isDrawn ? Store(pixels, width, height) : Region{};

@@ -5,22 +5,24 @@
 #include <string>
 
 #include "engine/core/content/Content.h"
+#include "engine/core/content/ILoadListener.h"
 #include "engine/core/object/Object.h"
 
 namespace Talvaro
 {
 
+class Shape;
 struct ShapeMesh;
 
 // The source of an image widget: {"class": "Picture", "shape": "RedPotion"}. It is rasterised on first use at display
 // resolution. Code can also create one at run time, for a downloaded image or a camera's render target.
-class Picture : public Asset
+class Picture : public Asset, public ILoadListener
 {
 public:
 	static void Describe(ClassInfo<Picture> &c);
 
-	std::string shape;   // a 3D shape to render,
-	float pitch = 20.0f; // viewed from these angles in degrees,
+	Shape *shape = nullptr; // a 3D shape to render,
+	float pitch = 20.0f;    // viewed from these angles in degrees,
 	float yaw = -25.0f;
 	Vector2 aspect{1.0f, 1.0f}; // with this aspect ratio;
 	std::string file;           // or an image file under content/
@@ -39,6 +41,8 @@ public:
 
 	// Or the live render target of the camera with this picture name.
 	std::string camera;
+
+	void OnLoaded(const Json &json, Loader &loader) override;
 
 private:
 	std::string data;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
 
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -9,6 +10,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/paint/Picture.h"
 #include "engine/ui/paint/Symbol.h"
+#include "engine/visual/shapes/Shape.h"
 
 namespace Talvaro
 {
@@ -17,6 +19,14 @@ void Picture::Describe(ClassInfo<Picture> &c)
 {
 	c.Base<Asset>();
 	c.Fields<&Picture::shape, &Picture::pitch, &Picture::yaw, &Picture::aspect, &Picture::file, &Picture::camera>();
+}
+
+void Picture::OnLoaded(const Json &json, Loader &loader)
+{
+	// Assets load while their peer is being constructed.
+	const std::string &folder = Application::Current().content.Files().Folder();
+	if (const Json *name = json.Find("file"); name && !std::ifstream(folder + "/" + file))
+		loader.ReportProblem(*name, "no such file in the content folder");
 }
 
 void Symbol::Describe(ClassInfo<Symbol> &c)

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/RegisterCore.h"
+#include "engine/ui/RegisterWidgets.h"
 #include "tests/support/TestPeer.h"
 
 using namespace Talvaro;
@@ -10,11 +11,15 @@ using namespace Talvaro;
 TEST(CheckGameData, ReportsEachErrorOnce)
 {
 	RegisterCore();
+	RegisterWidgets();
+	const std::string look = R"("title": "Sword", "icon": "Dot", )";
 	TestPeer peer({
+		{"Dot.json", R"({"class": "Picture"})"},
 		{"Game.json", R"({"GameInstance": {"gameplayRule": "Rule", "expTree": [5], "homeScene": "Home"}})"},
 		{"Rule.json", R"({"class": "DefaultGameplayRule"})"},
-		{"a/Sword.json", R"({"class": "WeaponItem", "weaponType": "Blade", "maxStack": 20, "itemRefine": "Common"})"},
-		{"b/Sword.json", R"({"class": "JunkItem", "maxStack": 20})"},
+		{"a/Sword.json",
+		 "{" + look + R"("class": "WeaponItem", "weaponType": "Blade", "maxStack": 20, "itemRefine": "Common"})"},
+		{"b/Sword.json", "{" + look + R"("class": "JunkItem", "maxStack": 20})"},
 		{"Sword.json", R"({"class": "WeaponType"})"},
 		{"Blade.json", R"({"class": "WeaponType"})"},
 		{"scenes/Home.json", "{}"},
