@@ -144,6 +144,7 @@ void SavePersistentCharacterData(IPlayerCharacterData &character)
 	}
 	if (!SaveFiles::IsValidId(copy->id))
 		return;
+	files.characterName = copy->characterName;
 	copy->lastUpdate = SaveTimestamp(Application::Current().clock.Now());
 	files.Write(copy->id + ".sav", [copy](SaveWriter &writer) { return writer.Serialize(*copy); });
 }

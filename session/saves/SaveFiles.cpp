@@ -8,6 +8,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
 #include "engine/platform/DataFolder.h"
+#include "engine/ui/text/TextLayout.h"
 
 namespace Talvaro
 {
@@ -24,12 +25,7 @@ SaveFiles::SaveFiles(Application &peer) : app(peer), folder(peer.Get<DataFolder>
 
 SaveFiles::~SaveFiles()
 {
-	Flush();
-	if (!unwritten.empty())
-	{
-		pendingBatches.emplace_back();
-		WriteNext();
-	}
+	Retry();
 }
 
 void SaveFiles::Write(const std::string &name, Serializer serialize)
@@ -93,15 +89,19 @@ void SaveFiles::WriteNext()
 void SaveFiles::ReportWriteResult(bool isWritten, const std::string &name)
 {
 	if (isWritten)
-		hasReported = false;
+		nextReportTime = 0.0;
 	else
-		ReportFailure(Localize({"UI_SAVE_FAILED", "{0} can't be written. Is the disk full?"}, name));
+		ReportFailure(Localize({"UI_SAVE_FAILED", "{0} can't be saved. Is the disk full?"},
+							   EscapeTags(characterName.empty() ? name : characterName)));
 }
 
 void SaveFiles::ReportFailure(const std::string &reason)
 {
-	if (std::exchange(hasReported, true))
+	constexpr double interval = 60.0; // seconds
+	const double now = app.clock.UnscaledTime();
+	if (now < nextReportTime)
 		return;
+	nextReportTime = now + interval;
 	LogError("[SaveFiles] Saving failed: {}", reason);
 	app.Get<UiServices>().ShowMessage(Localize({"UI_SAVE_FAILED_TITLE", "Saving failed"}), reason);
 }
@@ -111,6 +111,18 @@ DataFolder &SaveFiles::Flush()
 	Commit();
 	folder.Flush();
 	return folder;
+}
+
+bool SaveFiles::Retry()
+{
+	Flush();
+	nextReportTime = 0.0;
+	if (!unwritten.empty())
+	{
+		pendingBatches.emplace_back();
+		WriteNext();
+	}
+	return !isFailing;
 }
 
 std::vector<std::string> SaveFiles::List()
@@ -159,9 +171,12 @@ bool SaveFiles::Replace(const std::vector<std::pair<std::string, std::string>> &
 
 void SaveFiles::ReportDamage(const std::string &names) const
 {
-	app.Get<UiServices>().ShowMessage(
-		Localize({"UI_SAVE_DAMAGED", "Damaged save file"}),
-		Localize({"UI_SAVE_DAMAGED_FILE", "{0} is damaged. The file was left as it is."}, names));
+	app.Get<UiServices>().ShowMessage(Localize({"UI_SAVE_DAMAGED", "Damaged save file"}), DamageText(names));
+}
+
+std::string SaveFiles::DamageText(const std::string &names)
+{
+	return Localize({"UI_SAVE_DAMAGED_FILE", "{0} is damaged. The file was left as it is."}, names);
 }
 
 bool SaveFiles::IsValidId(std::string_view id)

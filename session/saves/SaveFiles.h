@@ -30,7 +30,7 @@ public:
 	static SaveFiles &Current(); // of the current peer
 
 	explicit SaveFiles(Application &app);
-	~SaveFiles(); // flushes pending writes, and tries failed ones once more
+	~SaveFiles(); // calls Retry
 
 	using Serializer = std::function<std::string_view(SaveWriter &)>;
 	// Queues a write. `serialize` runs on the I/O thread and must own its data. Failures are reported to the player.
@@ -40,6 +40,8 @@ public:
 	void WhenWritten(std::function<void(bool isWritten)> callback);
 	// Waits for all of them.
 	DataFolder &Flush();
+	// Does so, and tries failed ones once more. Returns whether all is on disk now; if not, the player reads why.
+	bool Retry();
 
 	// These flush pending writes first.
 	std::vector<std::string> List(); // all "*.sav", sorted
@@ -50,8 +52,9 @@ public:
 	// Replaces the named files synchronously and atomically. Returns false, with nothing changed, on failure.
 	bool Replace(const std::vector<std::pair<std::string, std::string>> &files);
 	void ReportDamage(const std::string &names) const; // to the player
-	// Tells the player why nothing was saved. Autosave runs every two seconds, so only the first of consecutive
-	// failures is shown.
+	static std::string DamageText(const std::string &names);
+	// Tells the player why nothing was saved. Autosave runs every two seconds, so of consecutive failures only one a
+	// minute is shown.
 	void ReportFailure(const std::string &reason);
 	bool IsFailing() const { return isFailing; } // the last write has failed
 
@@ -63,6 +66,7 @@ public:
 	static constexpr const char *CashFile = "_storage_cash.sav";
 	// Follows a character's id in the name of the file with its private key, see GuestKeys.
 	static constexpr const char *KeySuffix = "_storage_key.sav";
+	std::string characterName; // of the character saved last, whom messages name
 	// Whether the game instance's cash is in sync with the saved characters.
 	bool isCashLoaded = false;
 	std::optional<int> startCash;             // the cash of a new player, before the saved one replaced it
@@ -85,7 +89,7 @@ private:
 	std::mutex mutex;
 	std::deque<Batch> pendingBatches; // batches of earlier frames, consumed by the I/O thread
 	std::atomic<bool> isFailing = false;
-	bool hasReported = false; // the failure, to the player
+	double nextReportTime = 0.0; // of a failure, to the player; unscaled
 
 	// I/O thread; after a flush also the main loop.
 	SaveWriter writer;

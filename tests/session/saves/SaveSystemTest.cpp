@@ -318,18 +318,20 @@ TEST(SaveSystem, FailsWhenAnExtensionThrows)
 	EXPECT_FALSE(host.message.empty());
 }
 
-TEST(SaveSystem, ReportsAFullDiskOnceAndWritesWhenThereIsRoom)
+TEST(SaveSystem, ReportsAFullDiskEveryMinuteAndWritesWhenThereIsRoom)
 {
 	const TestFolder folder;
 	Host host(folder / "data");
 	std::filesystem::remove_all(folder / "data");
-	for (int i = 0; i < 3; ++i)
+	PlayerCharacterData character = FullCharacter("host1");
+	host.saves.SaveCharacter(character);
+	for (const bool isReported : {true, false, false, true, false})
 	{
 		host.message.clear();
 		host.Save();
 		host.Files().List();
-		host.peer.Frames(2);
-		EXPECT_EQ(host.message.empty(), i != 0);
+		host.peer.Frames(2, 11.0);
+		EXPECT_EQ(host.message.find(character.characterName) != std::string::npos, isReported);
 	}
 	EXPECT_TRUE(host.Files().IsFailing());
 	EXPECT_TRUE(host.Files().Read("host1_storage.sav")->has_value());
@@ -339,7 +341,7 @@ TEST(SaveSystem, ReportsAFullDiskOnceAndWritesWhenThereIsRoom)
 	host.Save("host2");
 	host.Files().Flush();
 	EXPECT_FALSE(host.Files().IsFailing());
-	EXPECT_EQ(host.peer->Get<DataFolder>().List().size(), 4u) << "two worlds and their storages";
+	EXPECT_EQ(host.peer->Get<DataFolder>().List().size(), 5u) << "a character, two worlds and their storages";
 }
 
 // Repeatedly kills a host that is saving continuously.
