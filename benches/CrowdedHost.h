@@ -87,7 +87,6 @@ public:
 		{
 			MakeCharacter(peer).Serialize(ready);
 			ready.Value(std::string("BotSave"));
-			ready.Value(std::string("BotSave"));
 		};
 		clients->writeProof = [](NetWriter &proof, std::string_view challenge)
 		{ GuestKeys::WriteProof(proof, "Bot", challenge); };

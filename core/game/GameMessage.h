@@ -101,7 +101,6 @@ enum class GameMessage : std::uint8_t
 	TreasuryNotSaved,
 	WrongLockCode,
 	TooManyLockCodes,
-	WorldNotSaved,
 };
-static_assert(static_cast<int>(GameMessage::WorldNotSaved) == 92);
+static_assert(static_cast<int>(GameMessage::TooManyLockCodes) == 91);
 }

@@ -277,16 +277,6 @@ bool CharacterEquipmentComponent::UnEquipArmor(int index, bool doNotValidate, Ga
 }
 
 // What players drop and pick up from each other changes hands as in a trade.
-bool CharacterEquipmentComponent::CanExchange() const
-{
-	const auto *player = dynamic_cast<const BasePlayerCharacterEntity *>(&Character());
-	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	const bool canExchange = !player || !session || session->CanExchange(*player);
-	if (!canExchange)
-		Character().SendServerGameMessage(GameMessage::WorldNotSaved);
-	return canExchange;
-}
-
 void CharacterEquipmentComponent::SaveExchange() const
 {
 	auto *player = dynamic_cast<BasePlayerCharacterEntity *>(&Character());
@@ -308,8 +298,6 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 		character.SendServerGameMessage(GameMessage::NotAbleToLoot);
 		return;
 	}
-	if (!drop->droppedBy.empty() && !CanExchange())
-		return;
 
 	if (const Shared<CharacterItem> item = drop->dropData; NotEmptySlot(item))
 	{
@@ -336,7 +324,7 @@ void CharacterEquipmentComponent::NetFuncDropItem(std::int16_t nonEquipIndex, st
 		return;
 	BaseCharacterEntity &character = Character();
 	const Shared<CharacterItem> stack = character.NonEquipItems()[nonEquipIndex];
-	if (IsEmptySlot(stack) || stack->amount < amount || !CanExchange())
+	if (IsEmptySlot(stack) || stack->amount < amount)
 		return;
 
 	const Shared<CharacterItem> dropped = amount < stack->amount ? stack->CloneWithNewId() : stack->Clone();

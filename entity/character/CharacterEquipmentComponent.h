@@ -67,7 +67,6 @@ public:
 private:
 	BaseCharacterEntity &Character() const;
 	bool CanActOnSlot(int nonEquipIndex) const;
-	bool CanExchange() const;
 	void SaveExchange() const;
 	std::uint8_t ChooseArmorSlot(const CharacterItem &armor) const;
 	void SetHand(std::uint8_t equipWeaponSet, bool isLeftHand, Shared<CharacterItem> item);

@@ -6,9 +6,7 @@
 #include <utility>
 
 #include "core/util/GenericUtils.h"
-#include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
-#include "engine/platform/DataFolder.h"
 #include "session/saves/SaveRecords.h"
 
 namespace Talvaro
@@ -52,30 +50,23 @@ template <> struct SerializationSurrogate<GuestSaveData>
 	template <class Info> static void Members(Info &info, GuestSaveData &data) { info.List("guests", data.guests); }
 };
 
-bool GuestSaves::Resume(PlayerCharacterData &character, const std::vector<std::string> &saveIds)
+bool GuestSaves::Resume(PlayerCharacterData &character, const std::string &saveId)
 {
+	Confirm(saveId);
 	auto entry = FindEntry(character.id);
 	if (entry == entries.end())
-		entry = entries.insert(entry, {character.id, {}, nullptr});
-	for (const std::string &id : saveIds)
-		if (!std::ranges::count(entry->saveIds, id)) // played elsewhere since
-			AddSaveId(*entry, id);
-	if (!entry->character)
-		return false;
-	const bool isBehind = entry->saveIds.back() != saveIds.back();
-	if (isBehind)
+		entry = entries.insert(entry, {character.id, {saveId}, nullptr});
+	else if (entry->saveIds.front() != saveId) // played elsewhere since
 	{
-		const std::int32_t cash = character.userCash; // all characters on the guest's device share it
-		character = *entry->character;
-		character.userCash = cash;
-	}
-	else
-	{
-		// With a full disk they bring it from memory: after a crash, they will come with an older one again.
-		entry->character = std::make_shared<PlayerCharacterData>(character);
+		*entry = {character.id, {saveId}, nullptr};
 		isChanged = true;
 	}
-	return isBehind;
+	if (!entry->character)
+		return false;
+	const std::int32_t cash = character.userCash; // all characters on the guest's device share it
+	character = *entry->character;
+	character.userCash = cash;
+	return true;
 }
 
 const std::string &GuestSaves::Add(const std::string &characterId)
@@ -83,7 +74,10 @@ const std::string &GuestSaves::Add(const std::string &characterId)
 	auto entry = FindEntry(characterId);
 	if (entry == entries.end())
 		entry = entries.insert(entry, {characterId, {}, nullptr});
-	return AddSaveId(*entry, GenericUtils::GetUniqueId());
+	constexpr std::size_t maxIds = 100; // far more than an honest guest has yet to confirm
+	if (entry->saveIds.size() == maxIds)
+		entry->saveIds.erase(entry->saveIds.begin() + 1); // the first is what their device holds
+	return entry->saveIds.emplace_back(GenericUtils::GetUniqueId());
 }
 
 void GuestSaves::Copy(IPlayerCharacterData &character)
@@ -98,14 +92,6 @@ void GuestSaves::Copy(IPlayerCharacterData &character)
 	if (std::ranges::count_if(entries, hasCopy) > static_cast<std::ptrdiff_t>(maxCopies))
 		std::ranges::find_if(entries, hasCopy)->character.reset();
 	isChanged = true;
-}
-
-const std::string &GuestSaves::AddSaveId(Entry &entry, const std::string &id)
-{
-	constexpr std::size_t maxIds = 100; // far more than an honest guest has yet to confirm
-	if (entry.saveIds.size() == maxIds)
-		entry.saveIds.erase(entry.saveIds.begin() + 1); // the first is what their device holds
-	return entry.saveIds.emplace_back(id);
 }
 
 void GuestSaves::Confirm(std::string_view saveId)
@@ -156,14 +142,14 @@ void GuestSaves::SaveChanges(const std::string &hostCharacterId)
 							   [saved](SaveWriter &writer) { return writer.Serialize(*saved); });
 }
 
-std::vector<std::string> GuestSaves::IdsOfSaves(const std::string &characterId)
+std::string GuestSaves::IdOfSave(const std::string &characterId)
 {
-	const auto last = SaveFiles::Current().Read(IdFile(characterId));
-	if (last && *last && SaveFiles::IsValidId(**last))
-		return {Application::Current().Get<DataFolder>().Read(IdFile(characterId)).value_or(**last), **last};
+	const auto saved = SaveFiles::Current().Read(IdFile(characterId));
+	if (saved && *saved && SaveFiles::IsValidId(**saved))
+		return **saved;
 	const std::string id = GenericUtils::GetUniqueId();
 	SetIdOfSave(characterId, id);
-	return {id, id};
+	return id;
 }
 
 void GuestSaves::SetIdOfSave(const std::string &characterId, const std::string &saveId)

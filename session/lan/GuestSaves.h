@@ -27,10 +27,9 @@ public:
 	};
 
 	// --- Host.
-	// Brings the character of an arriving guest up to date. `saveIds` are those of the save on their disk and of the
-	// one they bring, which a full disk lacks. Returns whether that was older than the copy, which may not be saved
-	// here yet.
-	bool Resume(PlayerCharacterData &character, const std::vector<std::string> &saveIds);
+	// Brings the character of an arriving guest up to date. `saveId` is that of the save on their device. Returns
+	// whether it was older than the copy, which may not be saved here yet.
+	bool Resume(PlayerCharacterData &character, const std::string &saveId);
 	// The character must be saved here and there. Returns the id of the guest's next save.
 	const std::string &Add(const std::string &characterId);
 	// Belongs into every save of the host from then on, until the guest is told to save.
@@ -43,15 +42,14 @@ public:
 	void SaveChanges(const std::string &hostCharacterId);
 
 	// --- Guest.
-	// The ids of a local character's save on disk and of the last one, which a full disk lacks.
-	static std::vector<std::string> IdsOfSaves(const std::string &characterId);
+	// The id of a local character's save, which gets one if it has none.
+	static std::string IdOfSave(const std::string &characterId);
 	static void SetIdOfSave(const std::string &characterId, const std::string &saveId);
 	// To be called before the character is played without a host.
 	static void RenewIdOfSave(const std::string &characterId);
 
 private:
 	std::vector<Entry>::iterator FindEntry(const std::string &characterId);
-	const std::string &AddSaveId(Entry &entry, const std::string &id);
 
 	std::vector<Entry> entries; // the last one has changed last
 	bool isChanged = false;

@@ -126,7 +126,14 @@ bool LanRpgNetworkManager::StartGame()
 	networkPort = setting.networkPort;
 	maxConnections = setting.maxConnections;
 	if (startType == GameStartType::Client)
+	{
+		// Also shows whether the disk has room. A visit is safe once the save has its id there.
+		GuestSaves::IdOfSave(ownId);
+		SaveSystem().SaveCharacter(*selectedCharacter);
+		if (!SaveFiles::Current().Retry())
+			return false;
 		StartClient();
+	}
 	else if (!StartHosting(startType == GameStartType::SinglePlayer))
 		return false;
 	CacheDiscovery().StopClient();
@@ -136,6 +143,7 @@ bool LanRpgNetworkManager::StartGame()
 bool LanRpgNetworkManager::StartHosting(bool offline)
 {
 	GuestSaves::RenewIdOfSave(selectedCharacter->id);
+	SaveFiles::Current().Retry(); // guests may come if there is room again
 	guestSaves.Load(selectedCharacter->id);
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
@@ -367,8 +375,9 @@ void LanRpgNetworkManager::OnLateUpdate()
 	BaseGameNetworkManager::OnLateUpdate();
 	if (leaveDeadline && (!IsAwaitingExchange() || App().clock.UnscaledTime() > *leaveDeadline))
 		return StopHost();
-	// While saving fails, autosave alone tries again.
-	if (!savingGuests.empty() && !isSavingWithGuests && !SaveFiles::Current().IsFailing())
+	if (SaveFiles::Current().IsFailing())
+		EndVisits();
+	else if (!savingGuests.empty() && !isSavingWithGuests)
 		SaveWithGuests();
 	if (App().clock.UnscaledTime() - lastSaveTime > autoSaveDuration)
 		Save();
@@ -456,9 +465,14 @@ void LanRpgNetworkManager::SaveBeforeSceneEnds()
 	SendToAllClients(MsgTypes::SaveCharacter, NetWriter());
 }
 
-bool LanRpgNetworkManager::CanExchange(const BasePlayerCharacterEntity &player) const
+// While this peer can't save.
+void LanRpgNetworkManager::EndVisits()
 {
-	return player.GetConnectionId() == LocalConnection() || !SaveFiles::Current().IsFailing();
+	if (IsClient() && !IsServer())
+		return Leave();
+	for (const ConnectionId connection : Connections())
+		if (connection != LocalConnection())
+			Kick(connection, "UI_ERROR_HOST_CANNOT_SAVE");
 }
 
 void LanRpgNetworkManager::SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players)
@@ -497,8 +511,7 @@ void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 	if (selectedCharacter)
 		SerializeCharacterData(*selectedCharacter, writer);
 	if (selectedCharacter && !IsServer())
-		for (const std::string &id : GuestSaves::IdsOfSaves(selectedCharacter->id))
-			writer.Value(id);
+		writer.Value(GuestSaves::IdOfSave(selectedCharacter->id));
 }
 
 void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, NetReader &message)
@@ -511,10 +524,10 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 	{
 		DeserializeCharacterData(record, message);
 		if (connection != LocalConnection())
-			arrivingSaves[connection] = {message.Read<std::string>(), message.Read<std::string>()};
-		if (message.HasFailed() || (connection != LocalConnection() &&
-									!(SaveFiles::IsValidId(record.id) &&
-									  std::ranges::all_of(arrivingSaves[connection], SaveFiles::IsValidId))))
+			arrivingSaves[connection] = message.Read<std::string>();
+		if (message.HasFailed() ||
+			(connection != LocalConnection() &&
+			 !(SaveFiles::IsValidId(record.id) && SaveFiles::IsValidId(arrivingSaves[connection]))))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
 		if (connection != LocalConnection() &&

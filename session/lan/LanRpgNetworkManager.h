@@ -32,6 +32,9 @@ enum class EnableGmCommandType
 
 // Single-player and LAN sessions. Each player brings their own character and saves it on their own machine; the host
 // also saves its buildings and storages. When the host warps to another map, everybody comes along.
+//
+// Friends play together only while each of them can save. A host that can't sends its guests home and plays on alone; a
+// guest who can't goes home, and joins no world.
 class LanRpgNetworkManager : public BaseGameNetworkManager
 {
 public:
@@ -53,7 +56,8 @@ public:
 	std::optional<PlayerCharacterData> selectedCharacter;
 
 	// Ends a running session and starts one as `startType`; a host starts on its character's map. Returns false, after
-	// telling the player why, if the port is in use. A client's failure to connect comes later, as a disconnect.
+	// telling the player why, if the port is in use or a guest can't save. A client's failure to connect comes later,
+	// as a disconnect.
 	bool StartGame();
 	// Opens a map to the LAN without a local player. Returns false if the port is in use.
 	bool StartDedicatedServer(BaseMapInfo &map);
@@ -65,8 +69,6 @@ public:
 	void Leave() override;
 	// Each player saves on their own machine, guests as soon as the host has saved: see GuestSaves.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
-	// While the host can't save, its world would forget what guests gave it, and remember what they took.
-	bool CanExchange(const BasePlayerCharacterEntity &player) const override;
 
 	LanDiscovery &CacheDiscovery() const;
 
@@ -119,6 +121,7 @@ private:
 	void SaveWorld();
 	void SaveWithGuests();
 	void SaveBeforeSceneEnds();
+	void EndVisits();
 	bool IsAwaitingExchange() const;
 	void AwaitExchangeBeforeQuit();
 
@@ -136,7 +139,7 @@ private:
 
 	// Server.
 	GuestSaves guestSaves;
-	std::map<ConnectionId, std::vector<std::string>> arrivingSaves; // the ids of the saves that joining guests bring
+	std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
 	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
 	bool isSavingWithGuests = false;
 	GuestKeys guestKeys;

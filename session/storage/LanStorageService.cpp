@@ -54,14 +54,6 @@ std::string LanStorageService::OwnerOf(const StorageId &id) const
 	return id.storageOwnerId;
 }
 
-void LanStorageService::Execute(const StorageId &id, Player *player, const Change &change)
-{
-	if (player && !manager.CanExchange(*player))
-		player->SendGameMessage(GameMessage::WorldNotSaved);
-	else
-		StorageService::Execute(id, player, change);
-}
-
 void LanStorageService::ApplyToInventory(Player &player, const InventoryChange &change)
 {
 	StorageService::ApplyToInventory(player, change);

@@ -16,7 +16,6 @@ public:
 protected:
 	// What guests leave behind stays in the host's save file, so that it is limited in all and for each.
 	bool CanStoreMore(const Player &player) const override;
-	void Execute(const StorageId &id, Player *player, const Change &change) override;
 	void ApplyToInventory(Player &player, const InventoryChange &change) override;
 
 private:

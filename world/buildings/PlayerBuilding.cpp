@@ -82,8 +82,6 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 	const auto *parent = session->Find<BuildingEntity>(parentObjectId);
 	if (HasAllBuildings(*session, builder, prefab->IsOnGround(position, parent) ? GroundOf(*prefab) : 0.0f))
 		return builder.SendGameMessage(GameMessage::TooManyBuildings);
-	if (!session->CanExchange(builder))
-		return builder.SendGameMessage(GameMessage::WorldNotSaved);
 	if (!DecreaseItemsByIndex(builder, itemIndex, 1))
 		return;
 
@@ -103,12 +101,8 @@ void PlayerBuilding::NetFuncBuild(std::int16_t itemIndex, Vector3 position, Quat
 
 void PlayerBuilding::NetFuncDestroyBuilding(ObjectId objectId)
 {
-	BuildingEntity *building = FindUsable(objectId);
-	if (!building || !building->CanBePulledDownBy(Player()))
-		return;
-	if (const auto *session = BaseGameNetworkManager::Singleton(); session && !session->CanExchange(Player()))
-		return Player().SendGameMessage(GameMessage::WorldNotSaved);
-	building->Destroy();
+	if (BuildingEntity *building = FindUsable(objectId); building && building->CanBePulledDownBy(Player()))
+		building->Destroy();
 }
 
 void PlayerBuilding::NetFuncOpenDoor(ObjectId objectId, const std::string &password)

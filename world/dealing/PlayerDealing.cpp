@@ -302,9 +302,6 @@ void PlayerDealing::FinishDealing(PlayerDealing &partner)
 		partner.Player().SendGameMessage(toPartner);
 		StopDealing();
 	};
-	BaseGameNetworkManager &session = *BaseGameNetworkManager::Singleton();
-	if (!session.CanExchange(Player()) || !session.CanExchange(partner.Player()))
-		return refuse(GameMessage::WorldNotSaved, GameMessage::WorldNotSaved);
 	const DealingOffer own{Player(), dealingItems, dealingGold};
 	const DealingOffer other{partner.Player(), partner.dealingItems, partner.dealingGold};
 	if (!IsOfferCovered(own) || !IsOfferCovered(other))
@@ -319,7 +316,7 @@ void PlayerDealing::FinishDealing(PlayerDealing &partner)
 	partner.NotifyReceived(*this);
 	NotifyReceived(partner);
 	StopDealing();
-	session.SaveCharacters({&Player(), &partner.Player()});
+	BaseGameNetworkManager::Singleton()->SaveCharacters({&Player(), &partner.Player()});
 }
 
 void PlayerDealing::NotifyReceived(const PlayerDealing &giver) const

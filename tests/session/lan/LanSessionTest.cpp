@@ -71,7 +71,6 @@ std::vector<std::uint8_t> RecordBytes(Peer &peer, const std::string &saveId = "S
 	NetWriter writer;
 	peer.Do([&] { peer.Character().Serialize(writer); });
 	writer.Value(saveId);
-	writer.Value(saveId);
 	return {writer.Bytes().begin(), writer.Bytes().end()};
 }
 
@@ -462,6 +461,7 @@ TEST(LanSession, AGuestWhoseCharacterCannotBeReadLeavesWithoutSaving)
 {
 	TestSession session;
 	Peer &host = session.Host(), &guest = session.Add("Ada");
+	guest.Character().gold = 71;
 	guest.Start(GameStartType::Client);
 	ASSERT_TRUE(session.RunUntil([&] { return guest->scenes.ActiveName() == "FieldScene"; }));
 	NetWriter spawn;
@@ -476,7 +476,7 @@ TEST(LanSession, AGuestWhoseCharacterCannotBeReadLeavesWithoutSaving)
 	host.Manager().SendToClient(guest.Connection(), ToMessageId(ReplicationMessage::Spawn), spawn);
 	ASSERT_TRUE(session.RunUntil([&] { return guest.IsAtHome(); }));
 	EXPECT_THAT(guest.dialogs, ElementsAre(LanguageManager::GetText("UI_ERROR_INVALID_PROTOCOL")));
-	EXPECT_THAT(guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters(); }), testing::IsEmpty());
+	EXPECT_EQ(SavedCharacter(guest).gold, 71);
 }
 
 TEST(LanSession, AGuestGoesOnFromTheHostsCopyUnlessTheyHavePlayedSince)

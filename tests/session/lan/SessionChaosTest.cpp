@@ -60,13 +60,17 @@ protected:
 	{
 		return peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
 	}
-	void Stop(Peer &peer)
+	// A guest saves only what has arrived, so they wait for tokens that are on their way. The host never waits.
+	void AwaitGifts(Peer &peer)
 	{
-		// A guest saves only what has arrived, so they wait for tokens that are on their way. The host never waits.
 		if (&peer != &Host())
 			session.RunUntil([&]
 							 { return !peer.Manager().IsClient() || Saved(peer).gold == tokensEach + gifts[&peer]; },
 							 3.0f, step);
+	}
+	void Stop(Peer &peer)
+	{
+		AwaitGifts(peer);
 		peer.Do([&] { peer.Manager().StopHost(); });
 	}
 	void Restart(Peer &peer)
@@ -104,8 +108,14 @@ protected:
 	{
 		Peer &peer = AnyPeer();
 		const int action = random.Range(0, 10);
-		isDiskFull ^= random.Value() < 0.3f;
-		Host().Do([&] { FillDisk(); });
+		if (random.Value() < 0.3f)
+		{
+			for (const auto &guest : session.Peers())
+				AwaitGifts(*guest); // a full disk sends them home
+			isDiskFull = !isDiskFull;
+			Host().Do([&] { FillDisk(); });
+			session.Run(5 * step, step);
+		}
 		// Tokens given in the frame in which a connection is cut are never sent.
 		if (&peer == &Host() || action >= 3)
 			MoveTokens();

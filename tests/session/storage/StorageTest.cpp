@@ -15,6 +15,7 @@
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "core/items/CashShopItem.h"
+#include "core/language/LanguageManager.h"
 #include "engine/platform/DataFolder.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "session/manager/BuildingRegistry.h"
@@ -582,99 +583,73 @@ TEST(Storage, AWorldWithoutAHostsCharacterIsSavedToo)
 	EXPECT_EQ(yard.Storages().storageItems.size(), 1u);
 }
 
-TEST(Storage, NobodyLosesAnythingToAHostWhoseDiskIsFull)
+TEST(Storage, FriendsPlayTogetherOnlyWhileEachOfThemCanSave)
 {
-	bool isFull = false; // outlives the host, who tries once more as they quit
+	std::map<std::string, bool> isFull; // by player; outlives them, since they try once more as they quit
 	StorageYard yard({});
-	auto &host = yard.Host(), &guest = yard.Join("Ada"), &bo = yard.Add("Bo");
+	auto &host = yard.Host();
+	TestSession::Peer *guest = &yard.Join("Ada");
 	const PeerScope scope(host.App());
 	const std::string heap = yard.Build("Heap").Id();
-	StorageYard::Parse("5o 1w", yard.OnHost(guest).NonEquipItems());
-	const auto openHeap = [&](TestSession::Peer &peer)
-	{ yard.Open(peer, dynamic_cast<StorageEntity &>(*host.Manager().Buildings().TryGetBuildingEntity(heap))); };
-	const auto savedOre = [](TestSession::Peer &peer)
+	StorageYard::Parse("9o", yard.OnHost(*guest).NonEquipItems());
+	const std::string hostCannotSave = LanguageManager::GetText("UI_ERROR_HOST_CANNOT_SAVE");
+	const struct
 	{
-		auto saved = peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
-		return CountNonEquipItems(saved, StorageYard::IdOf('o'));
+		const char *whoseDisk;
+		bool endsGame; // of the guest, before there is room
+		std::string text;
+	} cases[] = {
+		{"Host", false, hostCannotSave},
+		{"Ada", false, "Ada can"},
+		{"Ada", true, "Ada can"},
 	};
-	openHeap(guest);
-	yard.session.Run(3.0f, 0.05f);
-
-	const auto fillDisk = [&]
+	int stored = 0;
+	for (const auto &c : cases)
 	{
-		isFull = true;
-		SaveFiles::Current().Write("_storage_rest.sav",
-								   [&](SaveWriter &) -> std::string_view
-								   { return isFull ? throw std::runtime_error("the disk is full") : "saved"; });
-	};
-	fillDisk();
-	yard.OnHost(guest).Storage().NetFuncMoveItemToStorage(0, 2, -1); // before the first write has failed
-	yard.session.Run(3.0f, 0.05f);
-	EXPECT_EQ(savedOre(guest), 5) << "the host hasn't saved its half";
-
-	yard.session.Enter(bo);
-	BasePlayerCharacterEntity &ada = yard.OnHost(guest);
-	GameMessage message = GameMessage::None;
-	guest.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage received) { message = received; });
-	const std::function<void()> exchanges[] = {
-		[&] { ada.Storage().NetFuncMoveItemToStorage(0, 1, -1); },
-		[&] {
-			ada.Building().NetFuncBuild(1, {20.0f, 0.0f, 20.0f}, IdentityRotation, {});
-		},
-		[&] { ada.Equipment().NetFuncDropItem(0, 1); },
-		[&]
-		{
-			yard.StartTrade(guest, bo);
-			ada.Dealing().NetFuncSetDealingItem(0, 1);
-			for (BasePlayerCharacterEntity *trader : {&ada, &yard.OnHost(bo)})
-				trader->Dealing().NetFuncLockDealing();
-			for (BasePlayerCharacterEntity *trader : {&ada, &yard.OnHost(bo)})
-				trader->Dealing().NetFuncConfirmDealing();
-		},
-	};
-	for (const auto &exchange : exchanges)
-	{
-		exchange();
-		yard.session.Run(0.1f, 0.05f);
-		EXPECT_EQ(std::exchange(message, GameMessage::None), GameMessage::WorldNotSaved);
-		EXPECT_EQ(StorageYard::Print(ada.NonEquipItems()), "3o 1w");
-	}
-
-	// The others play on, also those who arrive, and everybody comes along to another map and back.
-	const auto leave = [&](TestSession::Peer &peer)
-	{
-		peer.Do([&] { peer.Manager().StopHost(); });
-		yard.session.Run(0.2f, 0.05f);
-		peer.Character() = peer.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
-	};
-	for (TestSession::Peer *peer : {&guest, &bo})
-	{
-		leave(*peer);
-		yard.session.Enter(*peer);
-	}
-	StorageYard::Parse("7o", yard.OnHost(bo).NonEquipItems());
-	for (const char *map : {"Island", "Field"})
-	{
-		host.Manager().WarpCharacter(*host.Player(), map, Zero);
-		ASSERT_TRUE(yard.session.RunUntil([&] { return host.Player() && guest.Player() && bo.Player(); }));
+		SCOPED_TRACE(stored);
+		yard.Open(*guest, dynamic_cast<StorageEntity &>(*host.Manager().Buildings().TryGetBuildingEntity(heap)));
 		yard.session.Run(3.0f, 0.05f);
+		bool &isDiskFull = isFull[c.whoseDisk] = true;
+		(host.Character().characterName == c.whoseDisk ? host : *guest)
+			.Do(
+				[&]
+				{
+					SaveFiles::Current().Write("_storage_rest.sav",
+											   [&isDiskFull](SaveWriter &) -> std::string_view
+											   { return isDiskFull ? throw std::runtime_error("full") : "saved"; });
+				});
+		yard.OnHost(*guest).Storage().NetFuncMoveItemToStorage(0, 1, -1); // before the first write has failed
+		++stored;
+		for (const bool comesBack : {false, true})
+		{
+			SCOPED_TRACE(comesBack);
+			if (comesBack)
+				guest->Start(GameStartType::Client);
+			ASSERT_TRUE(yard.session.RunUntil([&] { return guest->IsAtHome() && !guest->dialogs.empty(); }));
+			EXPECT_THAT(std::exchange(guest->dialogs, {}), ElementsAre(testing::HasSubstr(c.text)));
+			guest->Character() =
+				guest->Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		}
+		EXPECT_TRUE(host.Player());
+
+		if (c.endsGame)
+		{
+			std::vector<FileStore::File> files;
+			for (const std::string &name : (*guest)->Get<DataFolder>().List())
+				files.emplace_back(name, *(*guest)->Get<DataFolder>().Read(name));
+			yard.session.Remove(*guest);
+			guest = &yard.Add("Ada");
+			ASSERT_TRUE((*guest)->Get<DataFolder>().WriteAtomically(files));
+			guest->Character() =
+				guest->Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+		}
+		isDiskFull = false;
+		yard.session.Run(3.0f, 0.05f);
+		yard.session.Enter(*guest);
+		yard.session.Run(0.3f, 0.05f);
+		EXPECT_EQ(CountNonEquipItems(yard.OnHost(*guest), StorageYard::IdOf('o')), 9 - stored);
+		EXPECT_EQ(yard.Count().ore, 9);
 	}
-	EXPECT_EQ(savedOre(guest), 5);
-	EXPECT_EQ(savedOre(bo), 7);
-
-	isFull = false;
-	yard.session.Run(3.0f, 0.05f);
-	EXPECT_EQ(savedOre(guest), 3);
-	EXPECT_THAT(*host->Get<DataFolder>().Read(host.Character().id + "_storage_guests.sav"),
-				testing::HasSubstr(bo.Character().id));
-	openHeap(guest);
-	EXPECT_EQ(StorageYard::Print(guest.Player()->StorageItems()), "2o");
-
-	fillDisk();
-	yard.OnHost(guest).Storage().NetFuncMoveItemToStorage(0, 2, -1);
-	host.Manager().StopHost();
-	ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
-	EXPECT_EQ(savedOre(guest), 3) << "the disk filled up as the host quit";
 }
 
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
@@ -726,52 +701,6 @@ TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 	}
 	yard.session.Run(3.0f, 0.05f);
 	const StorageYard::Totals totals = yard.Count();
-
-	// A guest whose own disk is full leaves, and is back for a moment. Their device still has the save from before.
-	for (const std::string_view order :
-		 {"play alone, return, exchange", "exchange, return", "exchange, play alone, return"})
-	{
-		auto &guest = *yard.session.Peers().back();
-		const auto heap = yard.Host().Manager().Buildings().GetBuildingEntities().at(0)->GetObjectId();
-		const auto leave = [&]
-		{
-			guest.Do([&] { guest.Manager().Leave(); });
-			ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
-			guest.Character() =
-				guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
-		};
-		guest.Do(
-			[]
-			{
-				SaveFiles::Current().Write("_storage_rest.sav",
-										   [](SaveWriter &) -> std::string_view
-										   { throw std::runtime_error("the disk is full"); });
-			});
-		const auto exchange = [&]
-		{
-			yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestOpenStorage(heap, ""); });
-			yard.Ask(guest, [&](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 3, -1); });
-			yard.session.Run(0.3f, 0.05f);
-		};
-		if (order.starts_with("exchange"))
-			exchange();
-		leave();
-		if (order.find("alone") != order.npos)
-		{
-			yard.session.Enter(guest, GameStartType::SinglePlayer);
-			leave();
-		}
-		yard.session.Enter(guest);
-		yard.session.Run(0.3f, 0.05f);
-		if (order.ends_with("exchange"))
-			exchange();
-		EXPECT_EQ(yard.Count(), totals);
-		saveDisks();
-		kill(guest);
-		start("Ada", GameStartType::Client);
-		yard.session.Run(0.3f, 0.05f);
-		EXPECT_EQ(yard.Count(), totals) << order;
-	}
 
 	Random random(11);
 	for (int round = 0; round < RunLength(25, 1000) && !HasFailure(); ++round)
