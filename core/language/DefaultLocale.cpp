@@ -86,7 +86,7 @@ constexpr Entry entries[] = {
 	{"TooManyBuildings", "You have as many buildings here as one player may have"},
 	{"TooManyRequests", "You have just asked this player: wait a moment before you ask again"},
 	{"AmbiguousName", "This name can be mistaken for another: it mixes alphabets or has unusual characters"},
-	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury takes no gold"},
+	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury and storage take nothing in"},
 	{"WrongLockCode", "That is not the code"},
 	{"TooManyLockCodes", "Too many wrong codes: try again in a minute"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},

@@ -54,6 +54,18 @@ std::string LanStorageService::OwnerOf(const StorageId &id) const
 	return id.storageOwnerId;
 }
 
+void LanStorageService::Execute(const StorageId &id, Player *player, const Change &change)
+{
+	if (player && id.storageType == StorageType::Guild)
+	{
+		ItemList copy;
+		StorageMoves::UpdateView(copy, storageItems[id]);
+		if (change(player, copy).takenAmount > 0) // the guild ends with the session
+			return player->SendGameMessage(GameMessage::TreasuryNotSaved);
+	}
+	StorageService::Execute(id, player, change);
+}
+
 void LanStorageService::ApplyToInventory(Player &player, const InventoryChange &change)
 {
 	StorageService::ApplyToInventory(player, change);

@@ -429,7 +429,7 @@ TEST(Storage, WhatIsOfferedInATradeAndStoredExistsOnce)
 	EXPECT_GE(ada.Gold(), 0);
 }
 
-TEST(Storage, GuildMembersShareAStorageUntilTheyLeave)
+TEST(Storage, GuildMembersTakeFromTheirStorageUntilTheyLeave)
 {
 	StorageYard yard({});
 	auto &host = yard.Host(), &guest = yard.Join("Ada");
@@ -443,15 +443,25 @@ TEST(Storage, GuildMembersShareAStorageUntilTheyLeave)
 	ada.Storage().OpenStorage(StorageType::Player, nullptr);
 	host.Manager().Guilds().CreateGuild(leader, "Anglers", 7);
 	host.Manager().Guilds().AddGuildMember(leader, ada);
+	// From an earlier version, which still took things in.
+	StorageYard::Parse("5o 1i", yard.Storages().storageItems[{StorageType::Guild, std::to_string(leader.GuildId())}]);
 	for (BasePlayerCharacterEntity *member : {&leader, &ada, &ada})
 		member->Storage().OpenStorage(StorageType::Guild, nullptr);
-	StorageYard::Parse("5o", leader.NonEquipItems());
+	StorageYard::Parse("5l", leader.NonEquipItems());
+	int refusals = 0;
+	host.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage message)
+												  { refusals += message == GameMessage::TreasuryNotSaved; });
 	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 2, -1); });
-	EXPECT_THAT(StorageYard::Print(guest.Player()->StorageItems()), testing::StartsWith("2o - -"));
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 5, 1); });
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(1, 1, 0); });
+	EXPECT_EQ(refusals, 3) << "also if it would swap";
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 3, -1); });
+	EXPECT_EQ(StorageYard::Print(leader.NonEquipItems()), "5l 3o");
+	EXPECT_THAT(StorageYard::Print(guest.Player()->StorageItems()), testing::StartsWith("2o 1i -"));
 
 	host.Manager().Guilds().LeaveGuild(ada);
 	yard.Ask(guest, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 2, -1); });
-	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemToStorage(0, 1, -1); });
+	yard.Ask(host, [](PlayerStorage &storage) { storage.RequestMoveItemFromStorage(0, 1, -1); });
 	EXPECT_TRUE(ada.NonEquipItems().IsEmpty());
 	EXPECT_TRUE(guest.Player()->StorageItems().IsEmpty());
 	EXPECT_THAT(shown, ElementsAre(StorageType::Player, StorageType::Guild, StorageType::None));
