@@ -42,8 +42,8 @@ ItemDropEntity *ItemDropEntity::DropItem(const BaseGameEntity &dropper, Shared<C
 		is3D ? FromEuler({0.0f, static_cast<float>(random.Range(0, 360)), 0.0f}) : IdentityRotation;
 	auto *drop =
 		DropItem(*dropper.Manager(), dropper.Position() + offset, rotation, std::move(item), std::move(looters));
-	if (const auto *building = dynamic_cast<const BuildingEntity *>(&dropper); drop && building)
-		drop->droppedBy = building->Id();
+	if (drop && dynamic_cast<const BuildingEntity *>(&dropper))
+		drop->droppedBy = "(building)";
 	return drop;
 }
 

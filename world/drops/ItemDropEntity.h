@@ -39,7 +39,8 @@ public:
 	// Server.
 	Shared<CharacterItem> dropData;
 	std::vector<ObjectId> looters;
-	std::string droppedBy; // by PlayerRegistry::AllowanceOf, or the id of a building; empty for loot
+	// By PlayerRegistry::AllowanceOf. "(building)", which is nobody's id, for what a building held; empty for loot.
+	std::string droppedBy;
 
 	BaseItem *Item() const; // null for an unknown item
 	std::string Title() const override;

@@ -565,6 +565,8 @@ TEST(Storage, BothDevicesSaveWhatAGuestMovesOrBuildsAtOnce)
 
 	StorageYard::Parse("9o", yard.ItemsOf(crate));
 	crate.Destroy();
+	EXPECT_FALSE(SaveFiles::IsValidId(yard.Host()->scenes.First<ItemDropEntity>()->droppedBy))
+		<< "whoever brings that id could drop things until these are gone";
 	pickUp(yard.OnHost(guest));
 	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
 }
