@@ -1,12 +1,12 @@
 #include "session/lan/GuestKeys.h"
 
+#include <stdexcept>
 #include <utility>
 
 #include <fmt/format.h>
 
 #include "engine/core/math/Ed25519.h"
 #include "engine/core/math/Random.h"
-#include "engine/core/text/Log.h"
 #include "engine/net/transport/NetworkInterfaces.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
@@ -129,14 +129,12 @@ bool GuestKeys::Remember(const std::string &characterId, ConnectionId connection
 void GuestKeys::Load(const std::string &hostCharacterId)
 {
 	const auto saved = SaveFiles::Current().Read(ClaimsFile(hostCharacterId));
-	if (!saved || !*saved)
+	if (saved && !*saved)
 		return;
-	NetReader reader(AsBytes(**saved));
-	auto loaded = reader.Read<std::map<std::string, std::string>>();
-	if (reader.HasFailed())
-		LogError("[GuestKeys] {} is damaged: guests of earlier sessions count as new", ClaimsFile(hostCharacterId));
-	else
-		claims = std::move(loaded);
+	NetReader reader(saved ? AsBytes(**saved) : std::span<const std::uint8_t>());
+	claims = reader.Read<std::map<std::string, std::string>>();
+	if (reader.HasFailed() || !reader.IsAtEnd())
+		throw std::runtime_error(SaveFiles::DamageText(ClaimsFile(hostCharacterId)));
 	std::erase_if(claims, [](const auto &claim) { return !SaveFiles::IsValidId(claim.first); });
 }
 

@@ -53,7 +53,7 @@ public:
 	bool Remember(const std::string &characterId, ConnectionId connection);
 
 	// The claims are saved with the worlds that this character hosts.
-	void Load(const std::string &hostCharacterId);
+	void Load(const std::string &hostCharacterId); // throws if the file is damaged
 	void Save(const std::string &hostCharacterId) const;
 
 private:

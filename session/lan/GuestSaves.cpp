@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <stdexcept>
 #include <utility>
 
 #include "core/util/GenericUtils.h"
-#include "engine/core/text/Log.h"
 #include "session/saves/SaveRecords.h"
 
 namespace Talvaro
@@ -123,9 +123,8 @@ std::vector<GuestSaves::Entry>::iterator GuestSaves::FindEntry(const std::string
 void GuestSaves::Load(const std::string &hostCharacterId)
 {
 	GuestSaveData saved;
-	const std::string error = ReadSaveFile(SaveFiles::Current(), CopiesFile(hostCharacterId), saved);
-	if (!error.empty())
-		LogError("[GuestSaves] {} is damaged: {}", CopiesFile(hostCharacterId), error);
+	if (!ReadSaveFile(SaveFiles::Current(), CopiesFile(hostCharacterId), saved).empty())
+		throw std::runtime_error(SaveFiles::DamageText(CopiesFile(hostCharacterId)));
 	entries = std::move(saved.guests);
 	for (Entry &entry : entries)
 		entry.characterId = entry.character->id;

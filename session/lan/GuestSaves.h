@@ -38,7 +38,7 @@ public:
 	void Confirm(std::string_view saveId);
 	void Forget(const std::string &characterId); // unless there is a copy
 
-	void Load(const std::string &hostCharacterId);
+	void Load(const std::string &hostCharacterId); // throws if the file is damaged
 	void SaveChanges(const std::string &hostCharacterId);
 
 	// --- Guest.

@@ -144,7 +144,6 @@ bool LanRpgNetworkManager::StartHosting(bool offline)
 {
 	GuestSaves::RenewIdOfSave(selectedCharacter->id);
 	SaveFiles::Current().Retry(); // guests may come if there is room again
-	guestSaves.Load(selectedCharacter->id);
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
 	if (!map && !GameInstance::MapInfos().IsEmpty())
@@ -170,7 +169,6 @@ bool LanRpgNetworkManager::StartDedicatedServer(BaseMapInfo &map)
 	StopHost();
 	selectedCharacter.reset();
 	ownId = serverId;
-	guestSaves.Load(ownId);
 	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
 	networkPort = setting.networkPort;
 	maxConnections = setting.maxConnections;
@@ -392,8 +390,12 @@ Task<> LanRpgNetworkManager::PreSpawnEntities()
 {
 	if (!CurrentMapInfo() || isSavingDisabled)
 		return BaseGameNetworkManager::PreSpawnEntities();
+	if (!teleportPosition) // the session's first map
+	{
+		guestKeys.Load(ownId);
+		guestSaves.Load(ownId);
+	}
 	savedWorld = std::make_unique<SavedWorld>(*this, CurrentMapInfo()->Id());
-	guestKeys.Load(ownId);
 	return SaveSystem().PreSpawnEntities(ownId, savedWorld.get());
 }
 
