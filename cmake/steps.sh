@@ -22,10 +22,19 @@ install_packages()
 	fi
 }
 
+# Two builds at once would take each other's files away. The lock ends with the subshell that calls this.
+lock_build()
+{
+	mkdir -p build
+	exec 9>build/.lock
+	flock 9
+}
+
 # configure PRESET [-DNAME=VALUE...]: the settings count when the build folder is made.
 configure()
-{
-	local preset=$1
+(
+	lock_build
+	preset=$1
 	shift
 	# One that was made elsewhere has come with a moved or copied folder.
 	[ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/$preset/CMakeCache.txt 2>/dev/null)" -ef . ] ||
@@ -35,11 +44,12 @@ configure()
 	else
 		cmake --build --preset "$preset" --target build.ninja >/dev/null
 	fi
-}
+)
 
 # build PRESET TARGET...
 build()
-{
+(
 	echo "Building: $1"
+	lock_build
 	cmake --build --preset "$1" --target "${@:2}"
-}
+)
