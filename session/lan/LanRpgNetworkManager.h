@@ -64,8 +64,8 @@ public:
 	// Neither loads nor writes save files until the running session ends.
 	void DisableSaving() { isSavingDisabled = true; }
 
-	// A guest stays until the host has saved what they have exchanged, and until they know whether a trade that they
-	// have confirmed took place. Otherwise their file could keep what somebody else has already received.
+	// A guest asks for nothing more, and stays until the host has saved what they have asked for. Otherwise their file
+	// could keep what somebody else has already received.
 	void Leave() override;
 	// Each player saves on their own machine, guests as soon as the host has saved: see GuestSaves.
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &players) override;
@@ -122,12 +122,11 @@ private:
 	void SaveWithGuests();
 	void SaveBeforeSceneEnds();
 	void EndVisits();
-	bool IsAwaitingExchange() const;
-	void AwaitExchangeBeforeQuit();
+	void LeaveBeforeQuit();
 
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
-	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits
+	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits, and 0 once the host has answered
 
 	// Of the selected character as the session started; a host may give it another id. The host's world is saved under
 	// this one.
@@ -141,6 +140,7 @@ private:
 	GuestSaves guestSaves;
 	std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
 	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
+	std::set<ConnectionId> leavingGuests;              // may go then
 	bool isSavingWithGuests = false;
 	GuestKeys guestKeys;
 	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene

@@ -28,6 +28,7 @@ inline constexpr std::uint16_t GuestChallenge = 118;
 inline constexpr std::uint16_t GuestProof = 119;
 inline constexpr std::uint16_t SavePending = 121;
 inline constexpr std::uint16_t CharacterSaved = 122;
+inline constexpr std::uint16_t Leave = 123;
 // Online play only.
 inline constexpr std::uint16_t Introduction = 120;
 }

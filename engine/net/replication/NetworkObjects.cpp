@@ -380,7 +380,7 @@ void NetworkObjects::SendCall(NetworkIdentity &identity, const Detail::RemoteFun
 	message.Append(arguments.Bytes());
 	if (IsServer())
 		server->SendCall(identity, function, message);
-	else
+	else if (!isMuted)
 		client->Send(ReplicationMessage::Call, message, function.options.channel);
 }
 
