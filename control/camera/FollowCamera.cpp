@@ -80,10 +80,11 @@ bool FollowCamera::IsOpaque(const QueryHit &hit) const
 // World.glsl opens the landscape's houses there.
 bool FollowCamera::IsCutAway(Vector3 point) const
 {
-	constexpr float radius = 2.0f, pivotAboveMiddle = 0.8f;
+	constexpr float radius = 2.0f, pivotAboveMiddle = 0.8f, middleAboveFloor = 0.7f;
 	const Vector3 forward = Self().Forward(), toTarget = targetPosition - Up * pivotAboveMiddle - point;
 	const float depth = dot(toTarget, forward);
-	return IsIsometric() && depth > 0.0f && Distance(toTarget, forward * depth) < radius;
+	return IsIsometric() && depth > 0.0f && toTarget.y < middleAboveFloor &&
+		   Distance(toTarget, forward * depth) < radius;
 }
 
 bool FollowCamera::CanSee(Vector3 point) const

@@ -41,6 +41,7 @@ out vec3 worldPos, worldNormal, albedo, directLight, ambientLight, shadowCoord;
 #ifdef FADING
 out float nearFade;
 out vec4 sight; // xyz: offset from the line of sight to the followed figure, w: how far along it
+out float floorHeight; // nothing below it opens
 #endif
 #ifdef WATER
 out float shallowness;
@@ -99,6 +100,7 @@ void main()
 	float dist = length(ray);
 #ifdef FADING
 	sight = vec4(1, 0, 0, 0);
+	floorHeight = -1e4;
 #ifdef SKINNED // well before the followed figure; a first-person view, whose subject is at 0, keeps its arms
 	// The followed figure fades as a whole, or its face would show through the back of its head.
 	float depth = distance(worldPos.xz, subject.yw) < 0.5 ? max(subject.x, 0.4) : dist;
@@ -115,6 +117,7 @@ void main()
 		vec3 offset = worldPos - figure;
 		float behind = dot(offset.xz, normalize(forward.xz)) + 0.3;                  // a wall may touch the figure
 		sight = vec4(cross(offset, normalize(forward)) / 2.0, 1.0 + behind * 0.001); // 2 m round it, at any distance
+		floorHeight = figure.y - 0.7;                                                // bridges keep their planks
 	}
 	else if (uv0.x > 0.0 && uv0.y == 0.0 && subject.x > 1.0) // but no ground cover
 	{
@@ -178,6 +181,7 @@ out vec4 fragColor;
 #ifdef FADING
 in float nearFade; // 1 and above: invisible
 in vec4 sight;
+in float floorHeight;
 #endif
 #ifdef WATER
 in float shallowness; // 0: deep, 0.8: the shoreline
@@ -259,7 +263,8 @@ void main()
 #ifdef FADING
 	// Screen-door transparency, so that no tree or awning hides what the camera follows.
 	float opening = sight.w * sight.w - dot(sight.xyz, sight.xyz);
-	if (nearFade > dither || (sight.w < 1.0 && opening * 3.0 > dither * sight.w * sight.w))
+	bool isBefore = sight.w < 1.0 && worldPos.y > floorHeight;
+	if (nearFade > dither || (isBefore && opening * 3.0 > dither * sight.w * sight.w))
 		discard;
 #endif
 	fragColor = vec4(sqrt(light) + (dither - 0.5) / 255.0, 1);

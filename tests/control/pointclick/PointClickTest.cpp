@@ -548,6 +548,7 @@ TEST(PointClick, TheIsometricViewShowsThePlayerBehindAHouse)
 	EXPECT_NEAR(rig.CurrentDistance(), rig.zoomDistance, 0.01f);
 	EXPECT_TRUE(rig.CanSee({-1.0f, 1.9f, 1.0f}));
 	EXPECT_FALSE(rig.CanSee({-4.0f, 1.9f, 4.0f})) << "the house opens only round the player";
+	EXPECT_FALSE(rig.CanSee({0.0f, -1.0f, 0.0f})) << "not the floor before their feet";
 	const Vector3 spot{0.8f, 0.0f, -0.4f};
 	yard.Click(yard.ScreenPoint(spot));
 	yard.Run(3.0f);
