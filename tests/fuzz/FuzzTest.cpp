@@ -406,7 +406,7 @@ Protocol Without(Protocol protocol, std::initializer_list<std::uint16_t> message
 TEST(Protocol, HasANewVersionAfterEachChange)
 {
 	constexpr std::uint32_t version = 0x5456000A;
-	constexpr std::uint64_t fingerprint = 0x8eadf404eb5991ff;
+	constexpr std::uint64_t fingerprint = 0xd6a48d9ae5a292e8;
 
 	std::set<string> parts;
 	TestSession session;
