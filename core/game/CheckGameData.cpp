@@ -310,7 +310,8 @@ void CheckRecipes(Content &content, const ContentFiles::File &file, const Json &
 	const Json *result = json.Find("craftingItem"), *costs = json.Find("craftRequirements");
 	if (result && costs)
 		for (const Json &cost : costs->Items())
-			if (const Json *item = cost.Find("item"); item && item->AsString() == result->AsString())
+			if (const Json *item = cost.Find("item");
+				item && content.Find<BaseItem>(item->AsString()) == content.Find<BaseItem>(result->AsString()))
 				content.AddProblem({file.key + ".json", item->Line(), file.json.PathOf(*item),
 									fmt::format("{} is an ingredient of its own recipe", item->AsString())});
 }

@@ -35,7 +35,7 @@ std::string_view MissingData(const QuestTask &task)
 				   : "a CollectItem task needs an itemAmount with item and amount";
 	return task.monsterCharacterAmount.monster && task.monsterCharacterAmount.amount > 0
 			   ? ""
-			   : "a KillMonster task needs a monsterCharacterAmount with monster and amount";
+			   : "a KillMonster task, the default taskType, needs a monsterCharacterAmount with monster and amount";
 }
 
 // Checks the assets of one file.

@@ -145,7 +145,8 @@ void Content::Index()
 		else if (key.starts_with("scenes/"))
 			sceneFiles.push_back(&file);
 		else if (const auto &members = file.json.Members();
-				 !members.empty() && std::ranges::none_of(members, SceneBuilder::IsTemplateKey, &Json::Member::first))
+				 !file.json.IsObject() || file.json.Find("Class") ||
+				 (!members.empty() && std::ranges::none_of(members, SceneBuilder::IsTemplateKey, &Json::Member::first)))
 			AddProblem({.file = key + ".json",
 						.line = file.json.Line(),
 						.message = "no \"class\": an asset names its class, a template has components or children"});

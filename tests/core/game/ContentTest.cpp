@@ -67,7 +67,7 @@ TEST(Content, NamesEachMistake)
 		{"Title.json", R"({"class": "JunkItem", "icon": "Dot"})", "title: no English title"},
 		{"Hp.json", R"({"class": "MonsterCharacter", "stats": {"baseStats": {"accuracy": 9}}})", "stats: no \"hp\""},
 		{"Kind.json", R"({"class": "Quest", "tasks": [{"itemAmount": {"item": "Nail", "amount": 1}}]})",
-		 "tasks[0]: a KillMonster task needs"},
+		 "tasks[0]: a KillMonster task, the default taskType, needs"},
 		{"Amount.json", R"({"class": "Quest", "tasks": [{"taskType": "CollectItem", "itemAmount": {"item": "Nail"}}]})",
 		 "tasks[0]: a CollectItem task needs"},
 		{"Reward.json", R"({"class": "Quest", "rewardItems": [{"item": "Nail"}]})",

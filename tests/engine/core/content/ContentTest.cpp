@@ -163,6 +163,8 @@ TEST_F(ContentTest, ReportsErrorsWithSuggestions)
 		{"A.json", R"({"scale": 2, "postion": [1, 2, 3]})",
 		 "A.json:1: postion: no setting \"postion\"; did you mean \"position\"?"},
 		{"A.json", R"({"title": "Soup", "plate": "Bowl"})", "A.json:1: no \"class\""},
+		{"A.json", R"({"Class": "Meal", "plate": "Bowl"})", "A.json:1: no \"class\""},
+		{"A.json", R"([{"class": "Meal"}])", "A.json:1: no \"class\""},
 		{"A.json", R"({"class": "Meel"})", "A.json:1: class: no asset class \"Meel\"; did you mean \"Meal\"?"},
 		{"A.json", R"({"class": "Meal", "portions": [{"taste": "Sower"}]})",
 		 "A.json:1: portions[0].taste: no Taste \"Sower\"; did you mean \"Sour\"?"},
