@@ -112,7 +112,16 @@ void ScrollView::OnDrag(const PointerEvent &event)
 	if (isThumbHeld)
 		ScrollTo(offset - event.delta.y * contentHeight / std::max(view, 1.0f));
 	else
-		ScrollTo(offset + event.delta.y);
+		Swipe(event.delta.y);
+}
+
+void ScrollView::Swipe(float pixels)
+{
+	const float before = offset;
+	ScrollTo(offset + pixels);
+	const float rest = pixels - (offset - before);
+	if (auto *outer = rest != 0.0f && Self().Parent() ? Self().Parent()->GetInParents<ScrollView>() : nullptr)
+		outer->Swipe(rest);
 }
 
 void ScrollView::OnEndDrag(const PointerEvent &event)

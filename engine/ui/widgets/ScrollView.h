@@ -46,6 +46,7 @@ public:
 
 private:
 	void ScrollTo(float value);
+	void Swipe(float pixels); // past its end, the list around this one scrolls on
 	UiRect ThumbRect(Vector2 size) const;
 
 	float offset = 0.0f, contentHeight = 0.0f, viewHeight = 0.0f;

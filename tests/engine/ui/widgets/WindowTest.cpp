@@ -8,6 +8,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "engine/ui/widgets/InputField.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "engine/ui/widgets/Window.h"
 #include "engine/ui/widgets/WindowArea.h"
 #include "engine/visual/scene/Screen.h"
@@ -197,6 +198,22 @@ TEST(Window, ScrollViewsShrinkToTheirMinimumSizes)
 	EXPECT_GE(map.y, 80.0f);
 	EXPECT_LT(map.y, 99.0f);
 	EXPECT_EQ(map.x, map.y) << "in proportion";
+}
+
+TEST(Window, ASwipePastTheEndOfAListScrollsTheOneAroundIt)
+{
+	TestPeer peer(Scene(R"json({"Window": {}, "children": {"Page": {"ScrollView": {}, "children": {
+		"Inner": {"ScrollView": {"maxHeight": 200}, "children": {"Slots": {"LayoutRect": [100, 230]}}},
+		"Gold": {"LayoutRect": [100, 2000]}}}}})json"));
+	peer->scenes.LoadNow("Test");
+	InputDriver driver(peer);
+	const Vector2 from = driver.CenterOf("Inner");
+	auto &input = peer->Get<Input>();
+	input.FeedTouch(1, TouchPhase::Began, from);
+	input.FeedTouch(1, TouchPhase::Moved, from + Vector2(0.0f, 50.0f));
+	peer.Frame();
+	EXPECT_EQ(driver.Find("Inner").Get<ScrollView>()->ScrollOffset(), 30.0f);
+	EXPECT_EQ(driver.Find("Page").Get<ScrollView>()->ScrollOffset(), 20.0f);
 }
 
 TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
