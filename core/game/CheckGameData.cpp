@@ -308,10 +308,10 @@ void CheckRecipes(Content &content, const ContentFiles::File &file, const Json &
 		CheckRecipes(content, file, value);
 
 	const Json *result = json.Find("craftingItem"), *costs = json.Find("craftRequirements");
-	if (result && costs)
+	const BaseItem *crafted = result ? content.Find<BaseItem>(result->AsString()) : nullptr;
+	if (crafted && costs)
 		for (const Json &cost : costs->Items())
-			if (const Json *item = cost.Find("item");
-				item && content.Find<BaseItem>(item->AsString()) == content.Find<BaseItem>(result->AsString()))
+			if (const Json *item = cost.Find("item"); item && content.Find<BaseItem>(item->AsString()) == crafted)
 				content.AddProblem({file.key + ".json", item->Line(), file.json.PathOf(*item),
 									fmt::format("{} is an ingredient of its own recipe", item->AsString())});
 }

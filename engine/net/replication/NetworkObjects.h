@@ -47,8 +47,8 @@ constexpr std::uint16_t ToMessageId(ReplicationMessage message)
 // An object's replication state.
 struct NetworkIdentity::Replication
 {
-	std::uint64_t dirty = 0;     // bit mask of the fields to send
-	std::uint64_t fromOwner = 0; // fields last written by the owner's client, which are not echoed to it
+	std::uint64_t dirty = 0;          // bit mask of the fields to send
+	std::uint64_t fromOwner = 0;      // fields last written by the owner's client, which are not echoed to it
 	bool isQueued = false;
 	NetworkTransform *transform = nullptr; // valid while its field is registered
 	std::uint8_t transformField = 0;
@@ -61,7 +61,7 @@ struct NetworkIdentity::Replication
 	NetWriter listsForOwner, listsForOthers; // serialized list operations to send
 	double spawnTime = 0.0;
 	std::uint64_t lateFields = 0; // minor changes that distant clients have not got yet
-	bool isSpawnPending = false;  // spawned in this frame and not yet sent to any observer
+	bool isSpawnPending = false; // spawned in this frame and not yet sent to any observer
 	bool isOwnerCallbackPending = false;
 	struct PendingCall
 	{
@@ -126,8 +126,7 @@ public:
 
 private:
 	using ResendMap = std::map<std::uint32_t, std::uint64_t>; // field masks by object id
-	// Holds what is read every frame, so that an object at rest costs one cache line, and the others' can be
-	// prefetched.
+	// Holds what is read every frame, so that an object at rest costs one cache line, and the others' can be prefetched.
 	struct TransformEntry
 	{
 		NetworkTransform *transform;
@@ -166,7 +165,7 @@ private:
 	std::vector<NetworkIdentity *> queue; // an entry is null if its object was removed
 	std::vector<TransformEntry> transforms;
 	std::vector<TransformEntry *> awake; // scratch list of SendQueue
-	NetWriter values;                    // reused to avoid allocations
+	NetWriter values; // reused to avoid allocations
 	std::unique_ptr<Server> server;
 	std::unique_ptr<Client> client;
 };
