@@ -664,6 +664,30 @@ TEST(Storage, FriendsPlayTogetherOnlyWhileEachOfThemCanSave)
 	}
 }
 
+TEST(Storage, WhatAGuestAsksForAsTheyLeaveHappensOnBothDevices)
+{
+	StorageYard yard({});
+	auto &guest = yard.Join("Ada");
+	const PeerScope scope(yard.Host().App());
+	const std::string heap = yard.Build("Heap").Id();
+	StorageYard::Parse("9o", yard.OnHost(guest).NonEquipItems());
+	yard.Open(guest, dynamic_cast<StorageEntity &>(*yard.Host().Manager().Buildings().TryGetBuildingEntity(heap)));
+	yard.session.Run(3.0f, 0.05f);
+	yard.session.Link().delay = 0.07;
+	const auto leave = [&](const std::function<void()> &last)
+	{
+		guest.Do([&] { last(), guest.Manager().Leave(); });
+		ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
+		guest.Character() = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+	};
+	leave([&] { guest.Player()->Storage().RequestMoveItemToStorage(0, 4, -1); });
+	yard.session.Enter(guest, GameStartType::SinglePlayer); // then this save counts
+	leave([] {});
+	yard.session.Enter(guest);
+	EXPECT_EQ(CountNonEquipItems(yard.OnHost(guest), StorageYard::IdOf('o')), 5);
+	EXPECT_EQ(yard.Count().ore, 9);
+}
+
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
 {
 	using Files = std::vector<FileStore::File>;
