@@ -9,14 +9,8 @@ set(TALVARO_ENGINE_FLAGS "" CACHE STRING "Extra compiler flags for the engine li
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
 	set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+	add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
 endif()
-
-# Headers of Debian's packages count by their text, not by their date. After each change of the packages, CMake looks for
-# what they have made out of date.
-list(PREPEND CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/compile)
-add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS /var/lib/dpkg/status)
-execute_process(COMMAND ${CMAKE_SOURCE_DIR}/cmake/remove-outdated WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 
 # Includes are relative to the top of the repository. -pthread must be the same wherever a precompiled header is shared.
 include_directories(${CMAKE_SOURCE_DIR})

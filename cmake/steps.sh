@@ -22,27 +22,38 @@ install_packages()
 	fi
 }
 
-# Two builds at once would take each other's files away. The lock ends with the subshell that calls this.
+# lock_build PRESET: two builds at once would take each other's files away. The lock ends with the subshell that calls this.
 lock_build()
 {
-	mkdir -p build
-	exec 9>build/.lock
-	flock 9
+	if ! mkdir -p build || [ -n "$(find build -ignore_readdir_race ! -writable -print -quit)" ]; then
+		echo "$PWD/build has files of another user, as after \"sudo ./run\". Make them yours:" \
+			"sudo chown -R $(id -un) '$PWD'" >&2
+		exit 1
+	fi
+	exec 9>build/$1.lock
+	if ! flock -n 9; then
+		echo "Waiting for another build in build/$1"
+		flock 9
+	fi
 }
 
 # configure PRESET [-DNAME=VALUE...]: the settings count when the build folder is made.
 configure()
 (
-	lock_build
-	preset=$1
-	shift
-	# One that was made elsewhere has come with a moved or copied folder.
-	[ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/$preset/CMakeCache.txt 2>/dev/null)" -ef . ] ||
-		rm -rf build/$preset
-	if [ ! -e build/$preset/build.ninja ] || [ CMakePresets.json -nt build/$preset/build.ninja ]; then
-		cmake --preset "$preset" "$@" >/dev/null
+	lock_build "$1"
+	folder=build/$1
+	# One that was made elsewhere has come with a moved or copied project. After an upgrade of the packages, ninja sees no
+	# change: their headers keep old dates.
+	packages=$(dpkg-query -W -f='${Package} ${Version}\n' clang-16 '*-dev')
+	if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $folder/CMakeCache.txt 2>/dev/null)" -ef . ] ||
+		[ "$packages" != "$(cat $folder/packages.txt 2>/dev/null)" ]; then
+		rm -rf $folder
+	fi
+	if [ ! -e $folder/build.ninja ] || [ CMakePresets.json -nt $folder/build.ninja ]; then
+		cmake --preset "$@" >/dev/null
+		echo "$packages" >$folder/packages.txt
 	else
-		cmake --build --preset "$preset" --target build.ninja >/dev/null
+		cmake --build $folder --target build.ninja >/dev/null
 	fi
 )
 
@@ -50,6 +61,6 @@ configure()
 build()
 (
 	echo "Building: $1"
-	lock_build
+	lock_build "$1"
 	cmake --build --preset "$1" --target "${@:2}"
 )
