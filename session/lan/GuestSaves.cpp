@@ -141,7 +141,7 @@ void GuestSaves::SaveChanges(const std::string &hostCharacterId)
 							   [saved](SaveWriter &writer) { return writer.Serialize(*saved); });
 }
 
-std::string GuestSaves::IdOfSave(const std::string &characterId)
+std::string GuestSaves::EnsureIdOfSave(const std::string &characterId)
 {
 	const auto saved = SaveFiles::Current().Read(IdFile(characterId));
 	if (saved && *saved && SaveFiles::IsValidId(**saved))

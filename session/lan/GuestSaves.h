@@ -43,7 +43,7 @@ public:
 
 	// --- Guest.
 	// The id of a local character's save, which gets one if it has none.
-	static std::string IdOfSave(const std::string &characterId);
+	static std::string EnsureIdOfSave(const std::string &characterId);
 	static void SetIdOfSave(const std::string &characterId, const std::string &saveId);
 	// To be called before the character is played without a host.
 	static void RenewIdOfSave(const std::string &characterId);

@@ -126,27 +126,35 @@ private:
 
 	double lastSaveTime = 0.0;
 	bool isSavingDisabled = false;
-	std::optional<double> leaveDeadline; // unscaled time; set while Leave waits, and 0 once the host has answered
 
 	// Of the selected character as the session started; a host may give it another id. The host's world is saved under
 	// this one.
 	std::string ownId, ownName;
 
 	// Guest.
-	std::optional<std::string> newSaveId; // of the character's next save, until that is on disk
-	bool isSavePending = false;           // the host has yet to save what it has changed together with this character
+	struct Visit
+	{
+		static constexpr double LeaveNow = 0.0; // a deadline that has passed: the host has answered
+
+		std::optional<double> leaveDeadline;  // unscaled time; set while Leave waits
+		std::optional<std::string> newSaveId; // of the character's next save, until that is on disk
+		bool isSavePending = false; // the host has yet to save what it has changed together with this character
+	} visit;
 
 	// Server.
-	GuestSaves guestSaves;
-	std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
-	std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
-	std::set<ConnectionId> leavingGuests;              // may go then
-	bool isSavingWithGuests = false;
-	GuestKeys guestKeys;
-	std::unique_ptr<SavedWorld> savedWorld;                                // of the current scene
-	std::optional<Vector3> teleportPosition;                               // the arrival point of the last map change
-	std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was
-	std::map<ConnectionId, PlayerCharacterData> warpingCharacters;         // as they left the previous map
+	struct Hosting
+	{
+		GuestSaves guestSaves;
+		std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
+		std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
+		std::set<ConnectionId> leavingGuests;              // may go then
+		bool isSavingWithGuests = false;
+		GuestKeys guestKeys;
+		std::unique_ptr<SavedWorld> savedWorld;  // of the current scene
+		std::optional<Vector3> teleportPosition; // the arrival point of the last map change
+		std::vector<PendingSpawnPlayerCharacter> pendingSpawnPlayerCharacters; // ready before the world was
+		std::map<ConnectionId, PlayerCharacterData> warpingCharacters;         // as they left the previous map
+	} hosting;
 };
 
 }
