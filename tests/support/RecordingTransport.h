@@ -39,11 +39,18 @@ public:
 		record(link, channel, packet);
 		inner->Send(link, channel, packet);
 	}
-	void Flush() override { inner->Flush(); }
+	void Flush() override
+	{
+		inner->Flush();
+		if (onFlush)
+			onFlush();
+	}
 	bool Poll(Event &event) override { return inner->Poll(event); }
 	void Disconnect(LinkId link) override { inner->Disconnect(link); }
 	void Drop(LinkId link) override { inner->Drop(link); }
 	void Stop() override { inner->Stop(); }
+
+	std::function<void()> onFlush;
 
 private:
 	std::unique_ptr<Transport> inner;

@@ -25,6 +25,7 @@
 #include "session/social/GuildService.h"
 #include "session/storage/StorageService.h"
 #include "tests/support/MortalTransport.h"
+#include "tests/support/RecordingTransport.h"
 #include "tests/support/RunLength.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestSession.h"
@@ -666,26 +667,50 @@ TEST(Storage, FriendsPlayTogetherOnlyWhileEachOfThemCanSave)
 
 TEST(Storage, WhatAGuestAsksForAsTheyLeaveHappensOnBothDevices)
 {
-	StorageYard yard({});
+	TestSession::Peer *host = nullptr;
+	StorageYard yard({.wrap = [&](std::unique_ptr<Transport> inner)
+					  {
+						  auto transport = std::make_unique<RecordingTransport>(std::move(inner), [](auto...) {});
+						  transport->onFlush = [&]
+						  {
+							  if (!LanRpgNetworkManager::Singleton()->transportFactory)
+								  host->Frame();
+						  };
+						  return transport;
+					  }});
+	host = &yard.Host();
 	auto &guest = yard.Join("Ada");
-	const PeerScope scope(yard.Host().App());
+	const PeerScope scope(host->App());
 	const std::string heap = yard.Build("Heap").Id();
 	StorageYard::Parse("9o", yard.OnHost(guest).NonEquipItems());
-	yard.Open(guest, dynamic_cast<StorageEntity &>(*yard.Host().Manager().Buildings().TryGetBuildingEntity(heap)));
-	yard.session.Run(3.0f, 0.05f);
-	yard.session.Link().delay = 0.07;
-	const auto leave = [&](const std::function<void()> &last)
+	int stored = 0;
+	for (const bool endsGame : {false, true})
 	{
-		guest.Do([&] { last(), guest.Manager().Leave(); });
+		SCOPED_TRACE(endsGame);
+		yard.Open(guest, dynamic_cast<StorageEntity &>(*host->Manager().Buildings().TryGetBuildingEntity(heap)));
+		yard.session.Run(3.0f, 0.05f);
+		yard.session.Link().delay = endsGame ? 0.0 : 0.07;
+		guest.Do([&] { guest.Player()->Storage().RequestMoveItemToStorage(0, 4, -1); });
+		stored += 4;
+		if (endsGame) // which waits for the host within this frame
+		{
+			const auto makeTransport = std::exchange(guest.Manager().transportFactory, nullptr);
+			guest.Do([&] { guest->onQuit(); });
+			guest.Manager().transportFactory = makeTransport;
+		}
+		else
+			guest.Do([&] { guest.Manager().Leave(); });
 		ASSERT_TRUE(yard.session.RunUntil([&] { return guest.IsAtHome(); }));
-		guest.Character() = guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
-	};
-	leave([&] { guest.Player()->Storage().RequestMoveItemToStorage(0, 4, -1); });
-	yard.session.Enter(guest, GameStartType::SinglePlayer); // then this save counts
-	leave([] {});
-	yard.session.Enter(guest);
-	EXPECT_EQ(CountNonEquipItems(yard.OnHost(guest), StorageYard::IdOf('o')), 5);
-	EXPECT_EQ(yard.Count().ore, 9);
+		for (const GameStartType next :
+			 {GameStartType::SinglePlayer, GameStartType::Client}) // so that their save counts
+		{
+			guest.Character() =
+				guest.Do([] { return GameInstance::Singleton()->SaveSystem()->LoadCharacters().at(0); });
+			yard.session.Enter(guest, next);
+		}
+		EXPECT_EQ(CountNonEquipItems(yard.OnHost(guest), StorageYard::IdOf('o')), 9 - stored);
+		EXPECT_EQ(yard.Count().ore, 9);
+	}
 }
 
 TEST(Storage, NoCrashSeparatesTheHalvesOfAnExchange)
