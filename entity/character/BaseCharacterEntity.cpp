@@ -221,6 +221,7 @@ bool BaseCharacterEntity::IsPlayingActionAnimation() const
 {
 	using enum AnimActionType;
 	const AnimActionType type = action.animActionType;
+	// Without SkillLeftHand, which nothing plays: a skill of the left hand plays as AttackLeftHand.
 	return type == AttackRightHand || type == AttackLeftHand || type == SkillRightHand || type == ReloadRightHand ||
 		   type == ReloadLeftHand;
 }
