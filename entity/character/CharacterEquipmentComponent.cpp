@@ -314,7 +314,7 @@ void CharacterEquipmentComponent::NetFuncPickupItem(ObjectId objectId)
 	}
 	drop->MarkAsPickedUp();
 	drop->NetworkDestroy();
-	if (!drop->droppedBy.empty())
+	if (!drop->droppedBy.empty() || drop->isFromBuilding)
 		SaveExchange();
 }
 

@@ -43,7 +43,7 @@ ItemDropEntity *ItemDropEntity::DropItem(const BaseGameEntity &dropper, Shared<C
 	auto *drop =
 		DropItem(*dropper.Manager(), dropper.Position() + offset, rotation, std::move(item), std::move(looters));
 	if (drop && dynamic_cast<const BuildingEntity *>(&dropper))
-		drop->droppedBy = "(building)";
+		drop->isFromBuilding = true;
 	return drop;
 }
 

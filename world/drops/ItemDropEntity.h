@@ -39,8 +39,8 @@ public:
 	// Server.
 	Shared<CharacterItem> dropData;
 	std::vector<ObjectId> looters;
-	// By PlayerRegistry::AllowanceOf. "(building)", which is nobody's id, for what a building held; empty for loot.
-	std::string droppedBy;
+	std::string droppedBy;       // a player's PlayerRegistry::AllowanceOf; otherwise empty
+	bool isFromBuilding = false; // a building held it, so this is no loot either
 
 	BaseItem *Item() const; // null for an unknown item
 	std::string Title() const override;

@@ -112,7 +112,8 @@ void main()
 	nearFade = uv0.x > 0.0 ? (clamp(subject.x - 1.3, min(subject.x * 1.2, 3.8), 4.7) - dist) / 1.2 : -0.1;
 	vec3 figure = subject.yzw - vec3(0, 0.8, 0), forward = vec3(viewProj[0][2], viewProj[1][2], viewProj[2][2]);
 	bool isOrthographic = viewProj[0][3] == 0.0 && viewProj[2][3] == 0.0, isMap = length(forward.xz) < 1e-5;
-	if (isOrthographic && !isMap) // an isometric view can't be turned, so houses open too
+	// An isometric view can't be turned, so houses open too. FollowCamera::IsCutAway repeats these numbers.
+	if (isOrthographic && !isMap)
 	{
 		vec3 offset = worldPos - figure;
 		float behind = dot(offset.xz, normalize(forward.xz)) + 0.3;                  // a wall may touch the figure
