@@ -119,6 +119,7 @@ public:
 	~TestCluster();
 
 	LinkConditions &Link() { return *link; }
+	bool &WaitsForJobs() { return settings.waitsForJobs; }
 	double Time() const { return time; }
 	// A connection of the test's own, for blocking calls.
 	SqlDatabase &Database() const;

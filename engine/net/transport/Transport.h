@@ -107,6 +107,7 @@ struct WebSocketSettings
 	std::string keyFile;
 	std::string trustedFile; // client: trusted certificates in addition to the system's
 	std::string localName = "127.0.0.1"; // client: the name in the certificate of a server at that address
+	std::chrono::milliseconds certificateReloadInterval{60000}; // server: new connections use a renewed certificate
 };
 std::unique_ptr<Transport> MakeWebSocketTransport(const WebSocketSettings &settings = {});
 

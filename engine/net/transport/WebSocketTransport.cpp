@@ -388,11 +388,7 @@ public:
 		try
 		{
 			if (settings.isSecure)
-			{
-				tlsContext.emplace(asio::ssl::context::tls_server);
-				tlsContext->use_certificate_chain_file(settings.certificateFile);
-				tlsContext->use_private_key_file(settings.keyFile, asio::ssl::context::pem);
-			}
+				tlsContext = LoadCertificate();
 			acceptor.emplace(context, Tcp::endpoint(Tcp::v4(), static_cast<std::uint16_t>(port)));
 			Watch(acceptor->native_handle());
 			Accept();
@@ -501,12 +497,50 @@ private:
 	void RunHandlers()
 	{
 		context.restart();
+		if (acceptor && settings.isSecure && std::chrono::steady_clock::now() >= nextCertificateReload)
+			ReloadCertificate();
 		if (acceptor && !isAccepting)
 			Accept();
 		int count = 0;
 		while (count < maxHandlersPerPoll && context.poll_one() > 0)
 			++count;
 		hasMoreHandlers = count == maxHandlersPerPoll;
+	}
+
+	asio::ssl::context LoadCertificate() const
+	{
+		asio::ssl::context loaded(asio::ssl::context::tls_server);
+		loaded.use_certificate_chain_file(settings.certificateFile);
+		loaded.use_private_key_file(settings.keyFile, asio::ssl::context::pem);
+		// Setting them compares keys of the same type only.
+		if (!SSL_CTX_check_private_key(loaded.native_handle()))
+			throw std::runtime_error("use_private_key_file: key values mismatch");
+		return loaded;
+	}
+
+	void ReloadCertificate()
+	{
+		nextCertificateReload = std::chrono::steady_clock::now() + settings.certificateReloadInterval;
+		std::string problem;
+		try
+		{
+			tlsContext = LoadCertificate();
+		}
+		catch (const std::exception &error)
+		{
+			problem = error.what();
+		}
+		if (!problem.empty() && problem != certificateProblem)
+			LogError("[WebSocketTransport] {} can't be renewed ({}): port {} keeps the old certificate",
+					 settings.certificateFile, problem, Port());
+		certificateProblem = problem;
+
+		const X509 *certificate = SSL_CTX_get0_certificate(tlsContext->native_handle());
+		const bool isExpired = X509_cmp_current_time(X509_get0_notAfter(certificate)) < 0;
+		if (isExpired && !hasCertificateExpired)
+			LogError("[WebSocketTransport] The certificate {} has expired: nobody can connect to port {}",
+					 settings.certificateFile, Port());
+		hasCertificateExpired = isExpired;
 	}
 
 	// Until the socket is closed.
@@ -590,6 +624,9 @@ private:
 	WebSocketSettings settings;
 	const int sockets = epoll_create1(EPOLL_CLOEXEC); // readable while any of them is
 	std::optional<asio::ssl::context> tlsContext;
+	std::chrono::steady_clock::time_point nextCertificateReload;
+	std::string certificateProblem; // the last ones, to log them only once
+	bool hasCertificateExpired = false;
 	asio::io_context context{1};
 	std::optional<asio::basic_socket_acceptor<Tcp, Executor>> acceptor;
 	std::shared_ptr<Session> connecting;

@@ -7,14 +7,23 @@ namespace Talvaro::MMO
 
 void OutageLog::ReportLost(int since, std::string_view reason)
 {
-	if (since % 2 == 0 && revision.compare_exchange_strong(since, since + 1))
-		LogError("[Database] The database is away, and nothing is saved until it is back: {}", reason);
+	const std::lock_guard lock(mutex);
+	if (since / 2 != revision / 2 || !reasons.emplace(reason).second)
+		return;
+	revision |= 1;
+	LogError("[Database] The database is away, and nothing is saved until it is back: {}", reason);
 }
 
 void OutageLog::ReportAnswer(int since)
 {
-	if (since % 2 != 0 && revision.compare_exchange_strong(since, since + 1))
-		LogInfo("[Database] The database is back");
+	if (since % 2 == 0)
+		return;
+	const std::lock_guard lock(mutex);
+	if (since != revision)
+		return;
+	++revision;
+	reasons.clear();
+	LogInfo("[Database] The database is back");
 }
 
 }

@@ -1,12 +1,16 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
+#include <set>
+#include <string>
 #include <string_view>
 
 namespace Talvaro::MMO
 {
 
-// Writes one line when the database stops answering and one when it answers again, however many jobs fail meanwhile.
+// Writes one line for each reason why the database doesn't answer and one when it answers again, however many jobs fail
+// meanwhile.
 // Thread-safe.
 class OutageLog
 {
@@ -18,7 +22,9 @@ public:
 	void ReportAnswer(int since);
 
 private:
+	std::mutex mutex;
 	std::atomic<int> revision = 0; // odd during an outage
+	std::set<std::string> reasons; // of this outage
 };
 
 }

@@ -166,7 +166,19 @@ void MySQLDatabase::LockGuildNames()
 
 std::unique_ptr<SqlConnection> MySQLDatabase::OpenConnection()
 {
-	return std::make_unique<MySQLConnection>(MySQLConnectionSettings{address, port, username, password, dbName});
+	MySQLConnectionSettings settings{address, port, username, password, dbName};
+	try
+	{
+		// Never the address or the name: half the world would be stored in another database.
+		const Json config = ConfigReader::ReadFile(configPath);
+		ConfigReader::ReadConfigs(config, "mySqlUsername", settings.username, username);
+		ConfigReader::ReadConfigs(config, "mySqlPassword", settings.password, password);
+	}
+	catch (const ConfigError &) // its text may hold the password
+	{
+		LogWarning("[MySQLDatabase] There is a mistake in {}: the user and password of the start are used", configPath);
+	}
+	return std::make_unique<MySQLConnection>(settings);
 }
 
 }

@@ -17,7 +17,8 @@ class MySQLDatabase : public SqlDatabase
 public:
 	std::string configPath = "./config/mySqlConfig.json";
 
-	// Each can be overridden in the configuration file: "mySqlAddress" and so on.
+	// Each can be overridden in the configuration file: "mySqlAddress" and so on. User and password are read from there
+	// for each new connection, so they can be changed while the server runs.
 	std::string address = "127.0.0.1"; // or the path of a Unix socket
 	std::int32_t port = 3306;
 	std::string username = "root";

@@ -49,6 +49,13 @@ std::string Suggestion(std::string_view name, const std::vector<std::string_view
 Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 {
 	LogInfo("[{}] Reading config file from {}", tag, path);
+	if (std::error_code error; std::filesystem::exists(path, error))
+		LogInfo("[{}] Found config file", tag);
+	return ReadFile(path);
+}
+
+Json ConfigReader::ReadFile(const std::string &path)
+{
 	std::ifstream file(path, std::ios::binary);
 	if (!file)
 	{
@@ -56,7 +63,6 @@ Json ConfigReader::ReadFile(const char *tag, const std::string &path)
 			throw ConfigError(fmt::format("{} can't be opened", path));
 		return {};
 	}
-	LogInfo("[{}] Found config file", tag);
 	const std::string text{std::istreambuf_iterator<char>(file), {}};
 	const auto config = Json::Parse(text);
 	if (config && config->IsObject())

@@ -33,7 +33,8 @@ class ConfigReader
 {
 public:
 	// Parses a JSON object from a file. A missing file counts as empty. Throws ConfigError for an unreadable one.
-	static Json ReadFile(const char *tag, const std::string &path);
+	static Json ReadFile(const std::string &path);
+	static Json ReadFile(const char *tag, const std::string &path); // the same, and logs it
 
 	static void WarnOfUnknownKeys(const char *tag, const Json &config, const std::set<std::string_view> &known);
 	// `kind` is "key" or "switch".

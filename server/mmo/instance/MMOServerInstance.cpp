@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 
 #include "core/game/GameInstance.h"
 #include "core/maps/BaseMapInfo.h"
@@ -130,6 +131,10 @@ void MMOServerInstance::OnCreate()
 				log->SetEnabled(true);
 			}
 			settings.WarnOfUnknownNames();
+			if (std::error_code error; HasRole() && !std::filesystem::exists(configPath, error))
+				LogWarning("[MMOServerInstance] There is no {} in {}: all settings have their defaults, and the world "
+						   "may be a new one",
+						   configPath, std::filesystem::current_path(error).string());
 		}
 	}
 	catch (const ConfigError &error)

@@ -32,6 +32,7 @@ using Seconds = std::chrono::duration<double>;
 
 constexpr double saveRetryDelay = 0.25; // seconds
 constexpr double unwritableTryDelay = 60.0;
+constexpr double slowSaveDuration = 20.0;
 constexpr double precopyPeriod = 1.0;   // seconds in which every character is compared once
 constexpr int maxWaitingOperations = 64; // of one player
 
@@ -184,6 +185,12 @@ void MapSaver::Update()
 {
 	if (job && job->IsDone())
 		FinishSave();
+	if (job && !isSaveSlow && Now() - saveStartTime > slowSaveDuration)
+	{
+		isSaveSlow = true;
+		LogError("[MapSaver] A save has been under way for {} s: nothing on this map is saved until it ends",
+				 slowSaveDuration);
+	}
 	if (job || !isRunning || isAbandoned)
 		return;
 	Precopy();
@@ -241,7 +248,7 @@ void MapSaver::Stop()
 	buildings.clear();
 	removedBuildings.clear();
 	changedStorages.clear();
-	isSaveRequested = isAbandoned = false;
+	isSaveRequested = isSaveSlow = isAbandoned = false;
 }
 
 // Brings a few snapshots up to date in each frame, so that little is left to copy in the frame that starts a save.
@@ -302,6 +309,7 @@ void MapSaver::BeginSave(Scope scope)
 		},
 		batch->returnedLocks);
 	job->Start();
+	saveStartTime = Now();
 	++startedSaves;
 	for (const auto &operation : cancelled)
 		Finish(*operation, SaveResult::Cancelled);
@@ -455,7 +463,11 @@ void MapSaver::FinishSave()
 			MMOServerInstance::Fail("[MapSaver] The last save may be lost: the database did not say whether it landed");
 	}
 	if (hasLanded)
+	{
 		++landedSaves;
+		if (std::exchange(isSaveSlow, false))
+			LogInfo("[MapSaver] Saving works again");
+	}
 	else
 	{
 		checksCharacters = finishedJob->IsError() && !DatabaseError::AbortsTransaction(finishedJob->ErrorKind());

@@ -138,13 +138,15 @@ private:
 	bool isPeriodic = false;
 	bool triesUnwritable = false; // includes the characters that earlier ones left out
 
-	double lastSaveTime = 0.0;   // of the periodic save; unscaled
+	double saveStartTime = 0.0;  // of the running save; unscaled, as the others
+	double lastSaveTime = 0.0;   // of the periodic save
 	double retryTime = 0.0;      // no save starts earlier, after a failure
 	double unwritableTryTime = 0.0;
 	double precopyCredit = 0.0;  // characters that are due
 	std::size_t precopyNext = 0; // index into `characters`
 	std::uint64_t startedSaves = 0, landedSaves = 0;
 	bool isSaveRequested = false;
+	bool isSaveSlow = false;       // logged, and no save has landed since
 	bool checksCharacters = false; // in the next save: see SaveBatch
 	bool isRunning = false;
 	bool isAbandoned = false;

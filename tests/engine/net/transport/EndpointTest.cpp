@@ -5,12 +5,13 @@
 #include <string>
 #include <thread>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 #include <unistd.h>
 
+#include "engine/core/text/Log.h"
 #include "engine/net/transport/ClientEndpoint.h"
 #include "engine/net/transport/LocalTransport.h"
 #include "engine/net/transport/ThreadedTransport.h"
@@ -20,6 +21,9 @@ namespace Talvaro
 {
 namespace
 {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
 
 class Server final : public Endpoint
 {
@@ -47,13 +51,13 @@ private:
 };
 
 // Writes a self-signed certificate for "localhost".
-void WriteCertificate(const std::string &certificateFile, const std::string &keyFile)
+void WriteCertificate(const std::string &certificateFile, const std::string &keyFile, int secondsLeft = 3600)
 {
 	EVP_PKEY *key = EVP_RSA_gen(2048);
 	X509 *certificate = X509_new();
 	ASN1_INTEGER_set(X509_get_serialNumber(certificate), 1);
 	X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
-	X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+	X509_gmtime_adj(X509_getm_notAfter(certificate), secondsLeft);
 	X509_set_pubkey(certificate, key);
 	X509_NAME *name = X509_get_subject_name(certificate);
 	X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char *>("localhost"), -1, -1,
@@ -71,6 +75,18 @@ void WriteCertificate(const std::string &certificateFile, const std::string &key
 	X509_EXTENSION_free(names);
 	X509_free(certificate);
 	EVP_PKEY_free(key);
+}
+
+void AwaitOutcome(Server &server, Client &client)
+{
+	for (int i = 0; i < 3000 && !client.disconnect && !client.IsConnected(); ++i)
+	{
+		server.Update();
+		server.Flush();
+		client.Update();
+		client.Flush();
+		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+	}
 }
 
 struct TransportCase
@@ -246,19 +262,62 @@ TEST(Endpoint, ChecksCertificates)
 		SCOPED_TRACE(c.what);
 		Client client(*peer, MakeWebSocketTransport(c.settings));
 		client.Connect(c.address, server.Port());
-		for (int i = 0; i < 3000 && !client.disconnect && !client.IsConnected(); ++i)
-		{
-			server.Update();
-			server.Flush();
-			client.Update();
-			client.Flush();
-			std::this_thread::sleep_for(std::chrono::milliseconds(1));
-		}
+		AwaitOutcome(server, client);
 		EXPECT_EQ(client.IsConnected(), c.isAccepted);
 		EXPECT_EQ(server.ConnectionCount(), c.isAccepted);
 		if (!c.isAccepted)
 			EXPECT_TRUE(client.disconnect && client.disconnect->reason == DisconnectReason::ConnectionFailed);
 	}
+}
+
+TEST(Endpoint, UsesARenewedCertificateOnceItIsWhole)
+{
+	const TransportCases files;
+	const std::string certificate = files.folder / "certificate.pem", key = files.folder / "key.pem",
+					  spare = files.folder / "spare.pem";
+	std::vector<std::string> problems;
+	const LogListener listener(
+		[&](LogLevel level, const std::string &line)
+		{
+			if (level == LogLevel::Error)
+				problems.push_back(line);
+		});
+	TestPeer peer;
+	Server server(*peer, MakeWebSocketTransport({.isSecure = true,
+												 .certificateFile = certificate,
+												 .keyFile = key,
+												 .certificateReloadInterval = std::chrono::milliseconds(20)}));
+	ASSERT_TRUE(server.Listen(0, 4));
+	const auto isShown = [&](const std::string &trusted)
+	{
+		Client client(*peer, MakeWebSocketTransport({.isSecure = true, .trustedFile = trusted}));
+		client.Connect("localhost", server.Port());
+		AwaitOutcome(server, client);
+		return client.IsConnected();
+	};
+	const auto reload = [&]
+	{
+		std::this_thread::sleep_for(std::chrono::milliseconds(30));
+		server.Update();
+	};
+
+	std::filesystem::copy(certificate, spare);
+	WriteCertificate(certificate, files.folder / "newKey.pem");
+	reload();
+	reload();
+	EXPECT_TRUE(isShown(spare));
+	EXPECT_THAT(problems, ElementsAre(HasSubstr("can't be renewed")));
+
+	std::filesystem::rename(files.folder / "newKey.pem", key);
+	reload();
+	EXPECT_TRUE(isShown(certificate));
+	EXPECT_FALSE(isShown(spare));
+
+	problems.clear();
+	WriteCertificate(certificate, key, -1);
+	reload();
+	reload();
+	EXPECT_THAT(problems, ElementsAre(HasSubstr("has expired")));
 }
 
 TEST(Endpoint, KeepsATlsConnectionPastTheHandshakeTimeout)

@@ -124,6 +124,22 @@ TEST_F(JobsTest, AnOutageIsLoggedOnceAndSoIsItsEnd)
 								   "[Database] The database is away"));
 }
 
+TEST(OutageLog, WritesEachReasonOnce)
+{
+	const LogCapture log;
+	OutageLog outages;
+	const int before = outages.Revision();
+	for (const char *reason : {"killed", "no answer", "killed"})
+		outages.ReportLost(before, reason);
+	const int during = outages.Revision();
+	outages.ReportLost(during, "wrong password");
+	outages.ReportAnswer(during);
+	outages.ReportLost(during, "a late one");
+	outages.ReportLost(outages.Revision(), "killed");
+	EXPECT_THAT(log.Problems(), ElementsAre(testing::EndsWith(": killed"), testing::EndsWith(": no answer"),
+											testing::EndsWith(": wrong password"), testing::EndsWith(": killed")));
+}
+
 // Roles and skills depend on the game data, which only the main thread may read.
 TEST_F(JobsTest, MakeGuildsOnTheMainLoop)
 {

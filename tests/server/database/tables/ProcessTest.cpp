@@ -208,6 +208,29 @@ TEST(MySQLDatabase, ReconnectsAfterAServerRestart)
 	}
 }
 
+TEST(MySQLDatabase, ReadsUserAndPasswordForEachNewConnection)
+{
+	const auto database = MakeDatabase("MariaDB");
+	auto &mySql = dynamic_cast<MySQLDatabase &>(*database);
+	mySql.configPath = WorkFolder() + "/renewed.json";
+	const struct
+	{
+		const char *what, *file, *user;
+	} cases[] = {
+		{"another user", R"({"mySqlUsername": "new", "mySqlDbName": "other"})", "new"},
+		{"a mistake", R"({"mySqlUsername": )", "root"},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		std::ofstream(mySql.configPath) << c.file;
+		EXPECT_THROW(database->AcquireConnection()->Command("KILL CONNECTION_ID()"), DatabaseError);
+		EXPECT_EQ(
+			database->AcquireConnection()->Scalar("SELECT USER() LIKE @user", {{"@user", std::string(c.user) + "@%"}}),
+			1);
+	}
+}
+
 // A misconfigured server reports the reason in one line.
 TEST(DatabaseSettings, AreValidatedAtStartup)
 {

@@ -73,7 +73,9 @@ protected:
 	void Load(const std::string &commandLine, const std::string &file = "{}")
 	{
 		peer.reset();
-		std::ofstream("config/serverConfig.json") << file;
+		std::filesystem::remove("config/serverConfig.json");
+		if (!file.empty())
+			std::ofstream("config/serverConfig.json") << file;
 		settings.arguments = Split("server " + commandLine, ' ');
 		peer.emplace(settings);
 		(*peer)->Get<LogFolder>().path = folder.Path();
@@ -162,6 +164,7 @@ TEST_F(ServerInstance, AMistakeInTheSettingsEndsTheStartWithOneLine)
 		{"-spawnMaps Atlantis|Bellbrok", "{}", "\"Atlantis\"", 1},
 		{"-centralprt 7000", "{}", "no switch \"-centralprt\"; did you mean \"-centralPort\"?", 0},
 		{"", R"({"clusterkey": "secret"})", "no key \"clusterkey\"; did you mean \"clusterKey\"?", 0},
+		{"", "", "There is no ./config/serverConfig.json in /", 0},
 		{"-batchmode -nographics -tableScript x", R"({"startMapServer": false})", nullptr, 0},
 	};
 	for (const auto &c : cases)

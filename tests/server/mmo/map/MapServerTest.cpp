@@ -508,6 +508,27 @@ TEST_F(MapServer, ABuildingHasOneOwner)
 	EXPECT_EQ(WoodInChest(Start("Field"), "camp"), 2);
 }
 
+TEST_F(MapServer, LogsASaveThatIsHeldUpAndItsEnd)
+{
+	Client &ada = cluster.Join("Ada");
+	AwaitSave(*field);
+	const auto holdUp = [&]
+	{
+		cluster.Database().UpdateCharacter(*cluster.StoredCharacter(ada));
+		cluster.WaitsForJobs() = false;
+		field->Do([&] { cluster.OnServer(ada)->SetExp(5); });
+		cluster.Run(19.0f);
+		EXPECT_EQ(Logged("under way for 20 s"), 0);
+		cluster.Run(20.0f);
+		return true;
+	};
+	cluster.Database().Transact(holdUp);
+	EXPECT_EQ(Logged("under way for 20 s"), 1);
+	cluster.WaitsForJobs() = true;
+	AwaitSave(*field);
+	EXPECT_EQ(Logged("Saving works again"), 1);
+}
+
 TEST_F(MapServerOnMariaDb, PartiesAreFormedAgainAfterTheDatabaseWasAway)
 {
 	Client &ada = cluster.Join("Ada");
