@@ -4,7 +4,11 @@
 #include <chrono>
 #include <limits>
 #include <set>
+#include <string>
 #include <type_traits>
+#include <vector>
+
+#include <fmt/format.h>
 
 #include "character/inventory/Inventory.h"
 #include "character/records/CharacterLookups.h"
@@ -16,6 +20,7 @@
 #include "core/game/GameInstance.h"
 #include "core/game/NewCharacterSetting.h"
 #include "core/items/BaseItem.h"
+#include "core/items/ItemAs.h"
 #include "core/items/ItemTables.h"
 #include "core/maps/BaseMapInfo.h"
 #include "core/rules/Attribute.h"
@@ -23,6 +28,7 @@
 #include "core/skills/GuildSkill.h"
 #include "core/util/GenericUtils.h"
 #include "core/util/Saturate.h"
+#include "engine/core/math/Fnv1a.h"
 #include "engine/core/scene/Application.h"
 
 namespace Talvaro
@@ -192,16 +198,19 @@ int MaxPetLevel()
 	return static_cast<int>(GameInstance::Singleton()->ExpTree().size()) + 1;
 }
 
+int MaxLevelOf(BaseItem &item)
+{
+	return ItemAs<IPetItem>(&item) ? MaxPetLevel() : item.MaxLevel();
+}
+
 void LimitItem(const Shared<CharacterItem> &item)
 {
 	if (IsEmptySlot(item))
 		return;
 	const GameInstance &game = *GameInstance::Singleton();
-	const bool isPet = item->GetPetItem();
-	const int maxLevel = isPet ? MaxPetLevel() : item->GetItem()->MaxLevel();
-	const float maxLock =
-		isPet ? std::max(game.petDeadLockDuration, game.petUnSummonLockDuration) : item->GetItem()->LockDuration();
-	item->level = static_cast<std::int16_t>(std::min<int>(item->level, maxLevel));
+	const float maxLock = item->GetPetItem() ? std::max(game.petDeadLockDuration, game.petUnSummonLockDuration)
+											 : item->GetItem()->LockDuration();
+	item->level = static_cast<std::int16_t>(std::min<int>(item->level, MaxLevelOf(*item->GetItem())));
 	item->lockRemainsDuration = std::min(item->lockRemainsDuration, maxLock);
 	if (const IEquipmentItem *equipment = item->GetEquipmentItem();
 		equipment && item->sockets.size() > equipment->MaxSocket())
@@ -422,6 +431,36 @@ IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 
 	CharacterDataHooks::ValidateCharacterData(character);
 	return character;
+}
+
+std::uint64_t GetGameDataFingerprint()
+{
+	std::vector<std::string> entries;
+	const auto add = [&](const auto &registry)
+	{
+		for (const auto &[id, data] : registry)
+			entries.push_back(fmt::format("{}", id));
+	};
+	add(GameInstance::Attributes());
+	add(GameInstance::Skills());
+	add(GameInstance::GuildSkills());
+	add(GameInstance::Quests());
+	add(GameInstance::Characters());
+	add(GameInstance::Factions());
+	add(GameInstance::MapInfos());
+	add(GameInstance::BuildingEntities());
+	add(GameInstance::PlayerCharacterEntities());
+	add(GameInstance::VehicleEntities());
+	for (const auto &[id, item] : GameInstance::Items())
+	{
+		const IEquipmentItem *equipment = ItemAs<IEquipmentItem>(item);
+		entries.push_back(fmt::format("{} {} {}", id, MaxLevelOf(*item), equipment ? equipment->MaxSocket() : 0));
+	}
+	std::ranges::sort(entries); // games may load their files in another order
+	std::uint64_t fingerprint = 0;
+	for (const std::string &entry : entries)
+		fingerprint = Fnv1a(fingerprint, entry.c_str(), entry.size() + 1);
+	return fingerprint;
 }
 
 bool AddAttribute(IPlayerCharacterData &character, GameMessage &gameMessage, std::int32_t dataId, std::int16_t amount,

@@ -222,6 +222,8 @@ constexpr Entry entries[] = {
 	{"UI_ERROR_CHARACTER_IN_USE", "This character is already being played in that world"},
 	{"UI_ERROR_CHARACTER_OF_ANOTHER_PLAYER", "In that world, this character belongs to another player"},
 	{"UI_ERROR_HOST_CANNOT_SAVE", "The host's game can't be saved, so nobody can join: their disk may be full"},
+	{"UI_ERROR_OTHER_GAME_DATA",
+	 "Your game and the host's differ, and you could lose items: both need the same version and content folder"},
 	{"UI_ERROR_TOO_MANY_NEWCOMERS", "Too many new accounts or characters from this connection, try again in an hour"},
 	{"UI_GM_INVALID_NUMBER", "{0} is not a number from {1} to {2}"},
 	{"UI_GM_UNKNOWN_ITEM", "There is no item {0}"},

@@ -33,9 +33,12 @@ bool IsWithinWorld(Vector3 position)
 
 void LanRpgNetworkManager::SerializeClientReadyExtra(NetWriter &writer)
 {
-	if (selectedCharacter)
-		SerializeCharacterData(*selectedCharacter, writer);
-	if (selectedCharacter && !IsServer())
+	if (!selectedCharacter)
+		return;
+	if (!IsServer())
+		writer.Value(GetGameDataFingerprint()); // first: a host without one of the items can't read the character
+	SerializeCharacterData(*selectedCharacter, writer);
+	if (!IsServer())
 		writer.Value(GuestSaves::EnsureIdOfSave(selectedCharacter->id));
 }
 
@@ -47,17 +50,18 @@ void LanRpgNetworkManager::DeserializeClientReadyExtra(ConnectionId connection, 
 		record = carried->second;
 	else
 	{
+		const bool isGuest = connection != LocalConnection();
+		if (isGuest && message.Read<std::uint64_t>() != GetGameDataFingerprint() && !message.HasFailed())
+			return Kick(connection, "UI_ERROR_OTHER_GAME_DATA");
 		DeserializeCharacterData(record, message);
-		if (connection != LocalConnection())
+		if (isGuest)
 			hosting.arrivingSaves[connection] = message.Read<std::string>();
 		if (message.HasFailed() ||
-			(connection != LocalConnection() &&
-			 !(SaveFiles::IsValidId(record.id) && SaveFiles::IsValidId(hosting.arrivingSaves[connection]))))
+			(isGuest && !(SaveFiles::IsValidId(record.id) && SaveFiles::IsValidId(hosting.arrivingSaves[connection]))))
 			return Kick(connection, "UI_ERROR_INVALID_CHARACTER_DATA");
 		// Several may have loaded the scene for the last place.
-		if (connection != LocalConnection() &&
-			std::ranges::count(Connections(), ClientStanding::Member,
-							   [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
+		if (isGuest && std::ranges::count(Connections(), ClientStanding::Member,
+										  [this](ConnectionId other) { return StandingOf(other); }) > maxConnections)
 			return Kick(connection, "UI_ERROR_CONNECTION_REJECTED");
 	}
 

@@ -405,7 +405,7 @@ Protocol Without(Protocol protocol, std::initializer_list<std::uint16_t> message
 // Only the protocol version keeps peers of different builds apart. Between them, fields and calls get mixed up.
 TEST(Protocol, HasANewVersionAfterEachChange)
 {
-	constexpr std::uint32_t version = 0x5456000A;
+	constexpr std::uint32_t version = 0x5456000B;
 	constexpr std::uint64_t fingerprint = 0xd6a48d9ae5a292e8;
 
 	std::set<string> parts;

@@ -10,6 +10,8 @@
 #include "core/game/NewCharacterSetting.h"
 #include "core/game/SocialSystemSetting.h"
 #include "core/items/BaseItem.h"
+#include "core/items/ItemRefine.h"
+#include "core/items/WeaponItem.h"
 #include "engine/net/wire/NetReader.h"
 #include "engine/net/wire/NetWriter.h"
 #include "tests/support/FakeEntities.h"
@@ -263,6 +265,40 @@ TEST(PlayerCharacterData, QuestsCountKillsAndItems)
 	hero.nonEquipItems.Add(Item("Potion"));
 	EXPECT_TRUE(quest->IsAllTasksDone(hero));
 	EXPECT_EQ(quest->GetProgress(hero, 2, isComplete), 0);
+}
+
+TEST(PlayerCharacterData, OnlyWhatSavesHoldSetsTheFingerprintOfAGame)
+{
+	SmallGame game;
+	auto &items = GameInstance::Items();
+	auto &sword = dynamic_cast<WeaponItem &>(*items.Find(IdOf("Sword")));
+	const struct
+	{
+		const char *what;
+		std::function<void()> change;
+		bool isSame;
+	} cases[] = {
+		{"texts and prices", [&] { sword.title = "Blade", sword.sellPrice = 900; }, true},
+		{"another load order",
+		 [&]
+		 {
+			 const std::vector entries(items.begin(), items.end());
+			 items.Clear();
+			 for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+				 items.Add(entry->first, entry->second);
+		 },
+		 true},
+		{"another socket", [&] { ++sword.maxSocket; }, false},
+		{"another item level", [&] { sword.itemRefine->levels.emplace_back(); }, false},
+		{"another pet level", [&] { game.Game().expTree.push_back(9); }, false},
+		{"no maps", [] { GameInstance::MapInfos().Clear(); }, false},
+	};
+	for (const auto &c : cases)
+	{
+		const std::uint64_t before = GetGameDataFingerprint();
+		c.change();
+		EXPECT_EQ(GetGameDataFingerprint() == before, c.isSame) << c.what;
+	}
 }
 
 TEST(Groups, PartyListsLeaderThenOnlineMembers)

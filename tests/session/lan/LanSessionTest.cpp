@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/language/LanguageManager.h"
@@ -69,7 +70,7 @@ void ConnectWithReady(TestSession &session, Peer &guest, const std::vector<std::
 std::vector<std::uint8_t> RecordBytes(Peer &peer, const std::string &saveId = "Save")
 {
 	NetWriter writer;
-	peer.Do([&] { peer.Character().Serialize(writer); });
+	peer.Do([&] { writer.Value(GetGameDataFingerprint()), peer.Character().Serialize(writer); });
 	writer.Value(saveId);
 	return {writer.Bytes().begin(), writer.Bytes().end()};
 }
@@ -356,6 +357,7 @@ TEST(LanSession, GuestsWhoCannotBeAdmittedReadWhy)
 		 },
 		 "UI_ERROR_INVALID_CHARACTER_DATA"},
 		{"a debt", [&] { guest.Character().gold = -1; }, "UI_ERROR_INVALID_CHARACTER_DATA"},
+		{"a game without quests", [] { GameInstance::Quests().Clear(); }, "UI_ERROR_OTHER_GAME_DATA"},
 		{"the map is missing", [] { GameInstance::MapInfos().Clear(); }, "UI_ERROR_MAP_NOT_FOUND"},
 	};
 	for (const auto &c : cases)

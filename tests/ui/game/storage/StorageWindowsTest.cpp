@@ -166,8 +166,8 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 
 TEST_F(StorageWindows, TwoGuestsShareAFire)
 {
-	StorageEntity &locker = Build("Locker"), &stove = Build("Stove");
 	TestSession::Peer &other = yard.Join("Other");
+	StorageEntity &locker = Build("Locker"), &stove = Build("Stove");
 	yard.session.Host().Do(
 		[&]
 		{
