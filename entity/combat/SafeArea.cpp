@@ -5,6 +5,7 @@
 #include "core/game/GameInstance.h"
 #include "engine/core/object/Describe.h"
 #include "entity/base/BaseGameEntity.h"
+#include "entity/combat/CombatQueries.h"
 
 namespace Talvaro
 {
@@ -47,5 +48,11 @@ LayerMask SafeArea::TriggerLayers() const
 {
 	const GameInstance *game = GameInstance::Singleton();
 	return game ? static_cast<LayerMask>(game->characterLayer.Mask()) : AllLayers;
+}
+
+bool LiesInSafeArea(Application &app, Vector3 position)
+{
+	const QueryResults hits = OverlapObjects(app, position, 1.0f, MaskOf(Layers::IgnoreRaycasts));
+	return std::ranges::any_of(hits, [](const QueryHit &hit) { return hit.Object()->Get<SafeArea>() != nullptr; });
 }
 }

@@ -9,6 +9,8 @@
 namespace Talvaro
 {
 
+class Application;
+
 // A trigger volume in which entities take no damage. Needs a trigger collider on the same object.
 class SafeArea : public Component, public TriggerListener, public IUnHittable
 {
@@ -27,4 +29,7 @@ private:
 	std::vector<Ref<SceneObject>> touching; // once for each collider; a destroyed area receives no exits
 };
 
+// Whether there is a safe area within a metre. BaseGameEntity::IsInSafeArea is cheaper, but late for whoever has just
+// appeared.
+bool LiesInSafeArea(Application &app, Vector3 position);
 }

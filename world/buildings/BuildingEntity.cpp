@@ -18,11 +18,13 @@
 #include "engine/ui/text/TextLayout.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/manager/PlayerRegistry.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingAreaMarkers.h"
 #include "world/buildings/BuildingMaterial.h"
 #include "world/buildings/PlacementCheck.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -138,6 +140,19 @@ const BuildingEntity *BuildingEntity::Parent() const
 	const auto all = App().scenes.All<BuildingEntity>();
 	const auto parent = std::ranges::find(all, ParentId(), &BuildingEntity::Id);
 	return parent == all.end() ? nullptr : *parent;
+}
+
+bool BuildingEntity::CanReceiveDamageFrom(IGameEntity *attacker)
+{
+	const auto *monster = dynamic_cast<BaseMonsterCharacterEntity *>(attacker);
+	const BaseGameNetworkManager *session = ServerSession();
+	if (monster && session && !monster->waveTargetId.empty())
+	{
+		const auto *player = session->PlayerCharacters().TryGetPlayerCharacterById(monster->waveTargetId);
+		if (!player || !IsCreator(*player))
+			return false;
+	}
+	return DamageableEntity::CanReceiveDamageFrom(attacker);
 }
 
 void BuildingEntity::ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon,

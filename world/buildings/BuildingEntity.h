@@ -60,6 +60,8 @@ public:
 	bool IsOnGround(Vector3 position, const BuildingEntity *parent) const;
 
 	// --- Server.
+	// A night wave hurts only the buildings of the player for whom it came, while they are on the map.
+	bool CanReceiveDamageFrom(IGameEntity *attacker) override;
 	// Takes the full damage: no armor, resistance, critical hit or block applies.
 	void ReceiveDamage(IGameEntity *attacker, const CharacterItem *weapon, const DamageAmounts &damageAmounts,
 					   BaseSkill *skill, std::int16_t skillLevel) override;

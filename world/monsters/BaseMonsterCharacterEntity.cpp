@@ -174,6 +174,8 @@ void BaseMonsterCharacterEntity::Summon(ICharacterEntity &newSummoner, SummonTyp
 	summoner = AsCharacter(&newSummoner);
 	summonerObjectId = newSummoner.GetObjectId();
 	summonType = type;
+	if (const auto *monster = dynamic_cast<BaseMonsterCharacterEntity *>(Summoner()))
+		waveTargetId = monster->waveTargetId;
 	SetLevel(summonLevel);
 	WakeUp();
 	InitStats();

@@ -75,6 +75,7 @@ public:
 	void SetSpawnArea2(WaveSpawnArea &area, Vector3 position); // a wave's monsters are not replaced
 	MonsterSpawnArea *SpawnArea() const;
 	WaveSpawnArea *WaveArea() const;
+	std::string waveTargetId; // the character for whom its night wave came, whose buildings alone it hurts
 	bool IsAsleep() const { return !IsEnabled(); }
 	void InitStats();
 	// Ignored while the monster has a living target, and for targets that it can't damage.

@@ -8,7 +8,6 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/navigation/Navigation.h"
-#include "entity/combat/CombatQueries.h"
 #include "entity/combat/SafeArea.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
@@ -24,13 +23,6 @@ struct WaveAreas
 {
 	std::vector<WaveSpawnArea *> enabled;
 };
-
-bool LiesInSafeArea(Application &app, Vector3 position)
-{
-	const QueryResults hits = OverlapObjects(app, position, 1.0f, MaskOf(Layers::IgnoreRaycasts));
-	return std::ranges::any_of(hits, [](const QueryHit &hit) { return hit.Object()->Get<SafeArea>() != nullptr; });
-}
-
 }
 
 void WaveSpawnArea::Describe(ClassInfo<WaveSpawnArea> &c)
@@ -53,7 +45,7 @@ void WaveSpawnArea::RegisterAssets()
 				GameInstance::AddCharacterEntities({entry.monster.Get()});
 }
 
-void WaveSpawnArea::SpawnAll(int chasu, Vector3 playerPosition)
+void WaveSpawnArea::SpawnAll(int chasu, Vector3 playerPosition, const std::string &characterId)
 {
 	const auto index = static_cast<std::size_t>(chasu);
 	if (index >= spawnMonsterTables.size() || !spawnMonsterTables[index])
@@ -61,10 +53,11 @@ void WaveSpawnArea::SpawnAll(int chasu, Vector3 playerPosition)
 	int count = 0;
 	for (const SpawnMonsterCharacterEntitiy &entry : spawnMonsterTables[index]->waveMonsters)
 		for (int i = 0; entry.monster && i < entry.amount; ++i)
-			Spawn(entry.monster, static_cast<float>(count++) * SpawnInterval, playerPosition);
+			Spawn(entry.monster, static_cast<float>(count++) * SpawnInterval, playerPosition, characterId);
 }
 
-Routine WaveSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, Vector3 playerPosition)
+Routine WaveSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, Vector3 playerPosition,
+							 std::string characterId)
 {
 	co_await RealSeconds{delay};
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
@@ -84,6 +77,7 @@ Routine WaveSpawnArea::Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, V
 		monster->SetLevel(1);
 		monster->useLootBag = false;
 		monster->SetSpawnArea2(*this, *position);
+		monster->waveTargetId = characterId;
 	}
 	session->Spawn(object);
 }

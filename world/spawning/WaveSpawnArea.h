@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "core/maps/MonsterWaveTable.h"
@@ -24,9 +25,10 @@ public:
 
 	void RegisterAssets() override;
 	// `chasu` is the wave's number. One without a table spawns nothing.
-	virtual void SpawnAll(int chasu, Vector3 playerPosition);
+	virtual void SpawnAll(int chasu, Vector3 playerPosition, const std::string &characterId);
 	// Spawns one monster at level 1, without a loot bag, after `delay` seconds of real time.
-	virtual Routine Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, Vector3 playerPosition);
+	virtual Routine Spawn(Ref<IMonsterCharacterEntity> prefab, float delay, Vector3 playerPosition,
+						  std::string characterId);
 
 protected:
 	void OnEnable() override;

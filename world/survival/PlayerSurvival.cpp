@@ -15,6 +15,7 @@
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Text.h"
 #include "engine/ui/text/Text.h"
+#include "entity/combat/SafeArea.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/spawning/WaveSpawnArea.h"
 #include "world/survival/ItemChecker_UI.h"
@@ -125,16 +126,18 @@ void PlayerSurvival::CatchUpWithSun()
 			Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - 1));
 }
 
-// A wave that falls due by day, at an interval of half a day for example, waits for the night.
+// A wave that falls due by day, at an interval of half a day for example, waits for the night. Whoever is safe gets it
+// when they step out.
 void PlayerSurvival::UpdateWaves(SunEntity &sun)
 {
 	if (!sun.isNight || GameInstance::Singleton()->waveIntervalDay <= 0.0f)
 		return;
 	const int wave = static_cast<int>(WavePeriods());
-	if (std::exchange(lastWave, wave) == wave)
+	if (lastWave == wave || Player().IsInSafeArea() || LiesInSafeArea(App(), Position()))
 		return;
+	lastWave = wave;
 	for (WaveSpawnArea *area : WaveSpawnArea::All(App()))
-		area->SpawnAll(wave, Position());
+		area->SpawnAll(wave, Position(), Player().Id());
 	sun.waveTimes[Player().AllowanceId()] = App().clock.Time();
 }
 

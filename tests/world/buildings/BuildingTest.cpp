@@ -23,6 +23,7 @@
 #include "world/harvesting/HarvestableEntity.h"
 #include "world/monsters/BaseMonsterCharacterEntity.h"
 #include "world/player/PlayerStorage.h"
+#include "world/spawning/WaveSpawnArea.h"
 
 namespace Talvaro
 {
@@ -345,6 +346,33 @@ TEST(Buildings, ABlowEndsAtAWall)
 	world.Strike(wall, 10000.0f);
 	strike();
 	EXPECT_LT(chest.HpRate(), 1.0f);
+}
+
+TEST(Buildings, ANightWaveHurtsOnlyThoseOfItsPlayerWhileTheyAreThere)
+{
+	Homestead world;
+	Peer &host = world.host, &ada = world.Join("Ada");
+	const BuildingEntity &hosts = world.Build(host, "ChestKit", {6, 0, 0}),
+						 &adas = world.Build(ada, "ChestKit", {9, 0, 0});
+	host.Do(
+		[&]
+		{
+			auto &waves = SceneObject::Make(host.App(), "Waves").GetOrAdd<WaveSpawnArea>();
+			waves.Spawn(host->content.Template<BaseMonsterCharacterEntity>("NightBoarEntity"), 0.0f, Zero,
+						ada.Character().id);
+		});
+	ASSERT_TRUE(world.RunUntil([&] { return !host.App().scenes.All<BaseMonsterCharacterEntity>().empty(); }));
+	auto &boar = *host.App().scenes.All<BaseMonsterCharacterEntity>().front();
+	boar.Teleport({7.5f, 0, 0});
+	EXPECT_TRUE(world.RunUntil([&] { return adas.HpRate() < 1.0f; }, 9.0f, 0.1f));
+
+	ada.Do([&] { ada.Manager().Leave(); });
+	world.Wait(1.0f);
+	const float left = adas.HpRate();
+	boar.Teleport({7.5f, 0, 0});
+	world.Wait(9.0f);
+	EXPECT_EQ(adas.HpRate(), left);
+	EXPECT_EQ(hosts.HpRate(), 1.0f);
 }
 
 TEST(Buildings, DamageAndBuffsWearItDownAndItIsDestroyedOnce)

@@ -128,6 +128,11 @@ TEST(Sun, StartsAtSunsetIfPlacedBelowTheHorizon)
 
 TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 {
+	std::string safeAreas; // everywhere but at the player
+	for (const char *center : {"-101.2, 0, 0", "101.2, 0, 0", "0, 0, -101.2", "0, 0, 101.2"})
+		safeAreas += fmt::format(R"("{0}": {{"layer": 2, "SafeArea": {{}},
+			"BoxCollider": {{"center": [{0}], "size": [200, 9, 200], "isTrigger": true}}}},)",
+								 center);
 	const struct
 	{
 		const char *what;
@@ -145,8 +150,7 @@ TEST(PlayerSurvival, AgesWithTheSunAndCallsItsWavesByNight)
 		{"beyond the last table", 0, 350, 1.2f, 352, 0},
 		{"a guest's dusk falls in the world's day", 440, 149, 5.5f, 154, 0},
 		{"their wave waits for the night", 440, 149, 12.2f, 163, 1},
-		{"nothing comes into a safe area", 0, 148, 11.2f, 168, 0,
-		 R"("Village": {"layer": 2, "BoxCollider": {"size": [200, 9, 200], "isTrigger": true}, "SafeArea": {}},)"},
+		{"nothing comes into a safe area", 0, 148, 11.2f, 168, 0, safeAreas},
 	};
 	for (const auto &c : cases)
 	{
@@ -185,6 +189,24 @@ TEST(PlayerSurvival, LeavingAndComingBackCallsNoSecondWave)
 	EXPECT_EQ(count(), 1u) << "the next night begins with Ada's";
 	enter("Bo", 255);
 	EXPECT_EQ(count(), 2u);
+}
+
+TEST(PlayerSurvival, WhoeverIsSafeGetsTheirWaveOnSteppingOut)
+{
+	CombatWorld world({.files = SunnyArena(50, 2, R"("Village": {
+		"layer": 2, "BoxCollider": {"size": [20, 9, 20], "isTrigger": true}, "SafeArea": {}},)")});
+	auto &hero = AddAgedHero(world, world.Host(), 250); // enters by night
+	const auto count = [&] { return world.Host().App().scenes.All<BaseMonsterCharacterEntity>().size(); };
+	world.Run(5.0f, 0.1f);
+	EXPECT_EQ(count(), 0u);
+	hero.Teleport({20, 0, 0});
+	world.Run(1.0f, 0.1f);
+	EXPECT_EQ(count(), 1u);
+	hero.Teleport(Zero);
+	world.Run(1.0f, 0.1f);
+	hero.Teleport({20, 0, 0});
+	world.Run(1.0f, 0.1f);
+	EXPECT_EQ(count(), 1u) << "only once";
 }
 
 TEST(PlayerSurvival, AGuestCountsTheirOwnDaysByTheWorldsSun)
