@@ -5,6 +5,7 @@
 #include "core/skills/GuildSkill.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/social/GuildService.h"
+#include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "ui/framework/widgets/InputFieldWrapper.h"
 #include "ui/game/social/UIGuildCharacter.h"
@@ -148,9 +149,17 @@ void UIGuild::OnClickKickFromGuild()
 void UIGuild::OnClickLeaveGuild()
 {
 	// With its leader goes the guild.
-	const TextKey description = OwningCharacterIsLeader() ? TextKey("UI_GUILD_END_DESCRIPTION")
-														  : TextKey(UITextKeys::UI_GUILD_LEAVE_DESCRIPTION);
-	Confirm(UITextKeys::UI_GUILD_LEAVE, description, &PlayerSocial::RequestLeaveGuild);
+	const bool isLeader = OwningCharacterIsLeader();
+	const TextKey description =
+		isLeader ? TextKey("UI_GUILD_END_DESCRIPTION") : TextKey(UITextKeys::UI_GUILD_LEAVE_DESCRIPTION);
+	UISceneGlobal::ShowConfirmDialog(*this, Localize(UITextKeys::UI_GUILD_LEAVE), Localize(description),
+									 [this, isLeader]
+									 {
+										 if (!isLeader && OwningCharacterIsLeader()) // they have become it meanwhile
+											 OnClickLeaveGuild();
+										 else if (PlayerSocial *social = LocalPlayerSocial())
+											 social->RequestLeaveGuild();
+									 });
 }
 
 void UIGuild::OnShowing()

@@ -404,6 +404,23 @@ TEST_F(SocialWindows, AMemberWhoRejoinsReadsTheGuildMessage)
 	EXPECT_EQ(TextOf("GuildWindow/Message"), "Meet at dusk");
 }
 
+TEST_F(SocialWindows, WhoeverBecomesTheLeaderWhileLeavingIsAskedAgain)
+{
+	const int id = FoundGuild(*host.Player(), "Oak Ring").id;
+	OnHost([&] { Guilds().AddGuildMember(*host.Player(), yard.PlayerOnHost()); });
+	yard.Press(Key::O);
+	Click("GuildWindow/Leave");
+	EXPECT_EQ(Question(), "Leave the guild?");
+	OnHost([&] { Guilds().ChangeGuildLeader(*host.Player(), yard.Player().Id()); });
+	for (const bool isMember : {true, false})
+	{
+		UISceneGlobal::Singleton()->uiMessageDialog->OnClickYes();
+		yard.Run(0.3f);
+		EXPECT_EQ(Guilds().TryGetGuild(id) != nullptr, isMember);
+		EXPECT_EQ(Question(), isMember ? Localize("UI_GUILD_END_DESCRIPTION") : "");
+	}
+}
+
 TEST_F(SocialWindows, WhatTheLeaderOfFiftyTypesSurvivesMembersComingAndGoing)
 {
 	OnHost([&] { GivePriceOfGuild(yard.PlayerOnHost()); });
