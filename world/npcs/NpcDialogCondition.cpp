@@ -9,9 +9,8 @@
 namespace Talvaro
 {
 
-bool NpcDialogConditionData::Invoke(IPlayerCharacterData &character) const
+bool NpcDialogConditionData::Invoke(const NpcDialogQuery &query) const
 {
-	const NpcDialogQuery query{&character};
 	if (target && method)
 		method->call(*target, *method, &query);
 	return query.passes;
@@ -64,7 +63,7 @@ bool NpcDialogCondition::IsPass(IPlayerCharacterData &character) const
 	case NpcDialogConditionType::FactionIs:
 		return faction && character.FactionId() == faction->DataId();
 	case NpcDialogConditionType::Custom:
-		return conditionData.Invoke(character);
+		return conditionData.Invoke({&character, record});
 	}
 	return true;
 }
@@ -72,7 +71,7 @@ bool NpcDialogCondition::IsPass(IPlayerCharacterData &character) const
 void NpcDialogConditions::Describe(ClassInfo<NpcDialogConditions> &c)
 {
 	c.Base<Asset>();
-	c.Methods<&NpcDialogConditions::IsInGuild>();
+	c.Methods<&NpcDialogConditions::IsInGuild, &NpcDialogConditions::IsQuestUnderWay>();
 }
 
 void NpcDialogConditions::IsInGuild(const NpcDialogQuery &query)
@@ -80,4 +79,8 @@ void NpcDialogConditions::IsInGuild(const NpcDialogQuery &query)
 	query.passes = query.character->GuildId() > 0;
 }
 
+void NpcDialogConditions::IsQuestUnderWay(const NpcDialogQuery &query)
+{
+	query.passes = query.quest && !query.quest->isComplete && !query.quest->IsAllTasksDone(*query.character);
+}
 }

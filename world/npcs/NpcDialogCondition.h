@@ -8,6 +8,7 @@
 namespace Talvaro
 {
 
+class CharacterQuest;
 class Faction;
 class IPlayerCharacterData;
 class Quest;
@@ -28,6 +29,7 @@ enum class NpcDialogConditionType : std::uint8_t
 struct NpcDialogQuery
 {
 	IPlayerCharacterData *character = nullptr;
+	const CharacterQuest *quest = nullptr; // the player's record of the condition's quest; null before they accept it
 	mutable bool passes = false;
 
 	static void Describe(ClassInfo<NpcDialogQuery> &) {}
@@ -40,7 +42,7 @@ struct NpcDialogConditionData
 	Asset *target = nullptr;
 	const MethodInfo *method = nullptr;
 
-	bool Invoke(IPlayerCharacterData &character) const; // false while unbound
+	bool Invoke(const NpcDialogQuery &query) const; // false while unbound
 };
 
 template <> struct ValueTraits<NpcDialogConditionData> : Detail::PlainTraits<NpcDialogConditionData>
@@ -71,6 +73,7 @@ public:
 	static void Describe(ClassInfo<NpcDialogConditions> &c);
 
 	void IsInGuild(const NpcDialogQuery &query);
+	void IsQuestUnderWay(const NpcDialogQuery &query); // accepted, and its tasks are not done
 };
 
 }

@@ -43,9 +43,10 @@ const TestPeer::Files npcFiles = {
 		"tasks": [{"monsterCharacterAmount": {"monster": "Boar", "amount": 1}}]})"},
 	{"Chat.json", R"({"class": "NpcDialogGraph", "nodes": {
 		"Start": {"menus": [{}, {"showConditions": [{"conditionType": "QuestCompleted", "quest": "Errand"}]}, {}, {}, {}, {},
-				{"isCloseMenu": true}, {"showConditions": [{"conditionType": "Custom", "conditionData": "Conditions.IsInGuild"}]}],
+				{"isCloseMenu": true}, {"showConditions": [{"conditionType": "Custom", "conditionData": "Conditions.IsInGuild"}]},
+				{"showConditions": [{"conditionType": "Custom", "conditionData": "Conditions.IsQuestUnderWay", "quest": "Errand"}]}],
 			"links": {"menus 0": "Errand", "menus 1": "Cull", "menus 2": "Shop", "menus 3": "Craft", "menus 4": "Warp",
-				"menus 5": "Broken", "menus 6": "Shop", "menus 7": "Yes"}},
+				"menus 5": "Broken", "menus 6": "Shop", "menus 7": "Yes", "menus 8": "Shop"}},
 		"Note": "not a dialog",
 		"Errand": {"type": "Quest", "quest": "Errand", "links": {"questAcceptedDialog": "Start", "questDeclinedDialog": "No",
 			"questBackDialog": "Yes", "questCompletedDialog": "Yes"}},
@@ -220,9 +221,11 @@ TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)
 	EXPECT_EQ(FindQuestOffer(player)->quest->Name(), "Errand");
 
 	player.SetUserCash(0); // rewards are paid in cash
+	EXPECT_EQ(Choose("Start", 8), nullptr) << "not under way";
 	Choose("Errand", 0);
 	Choose("Errand", 0);
 	EXPECT_EQ(player.Quests().Count(), 1);
+	EXPECT_EQ(Choose("Start", 8), Node("Shop"));
 	EXPECT_EQ(marks("Elder"), "?");
 	EXPECT_FALSE(FindQuestOffer(player));
 
@@ -230,11 +233,14 @@ TEST_F(NpcRequests, AQuestPaysOnceAndMarksItsGiver)
 	EXPECT_EQ(Choose("Errand", 3), Node("Errand"));
 	EXPECT_THAT(messages, ElementsAre(GameMessage::CannotCarryAnymore));
 	Fill({{"Nail", 2}});
+	EXPECT_EQ(Choose("Start", 8), nullptr);
 	EXPECT_EQ(marks("Elder"), "done");
 	EXPECT_EQ(Choose("Errand", 3), Node("Yes"));
 	for (const int again : {3, 2, 0, 3})
 		Choose("Errand", again);
 	EXPECT_THAT((std::array{player.UserCash(), player.Exp(), Count("Hinge"), Count("Nail")}), ElementsAre(7, 5, 2, 2));
+	Fill({});
+	EXPECT_EQ(Choose("Start", 8), nullptr);
 	EXPECT_EQ(Choose("Start", 0), nullptr);
 	EXPECT_EQ(FindQuestOffer(player)->quest->Name(), "Cull");
 
