@@ -50,8 +50,7 @@ configure()
 		rm -rf $folder
 	fi
 	if [ ! -e $folder/build.ninja ] || [ CMakePresets.json -nt $folder/build.ninja ]; then
-		cmake --preset "$@" >/dev/null
-		echo "$packages" >$folder/packages.txt
+		cmake --preset "$@" >/dev/null && echo "$packages" >$folder/packages.txt
 	else
 		cmake --build $folder --target build.ninja >/dev/null
 	fi
