@@ -135,6 +135,8 @@ void LanguageManager::OnCreate()
 		state.languages[language.languageKey] = std::move(texts);
 	}
 	++state.revision;
+	if (const auto language = state.languages.find(defaultLanguageKey); language != state.languages.end())
+		state.texts = language->second; // unless the chosen language is loaded
 	ChangeLanguage(state.currentLanguageKey);
 }
 

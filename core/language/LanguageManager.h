@@ -30,12 +30,12 @@ public:
 	static void Describe(ClassInfo<LanguageManager> &c);
 
 	std::vector<Language> languageList;       // of two with the same language key, the later one wins
-	std::string defaultLanguageKey = "ENG";   // until the player has chosen
+	std::string defaultLanguageKey = "ENG";   // until the player has chosen one that is loaded
 	std::string playerPrefsKey = "USER_LANG"; // the preference that stores the choice
 
 	// The loaded string tables, by language key.
 	static std::map<std::string, TextMap> &Languages();
-	// The string table of the current language.
+	// The string table of the current language, or of the default one if that isn't loaded.
 	static const TextMap &Texts();
 	// May name a language that isn't loaded; the translations of assets still follow it.
 	static const std::string &CurrentLanguageKey();

@@ -16,6 +16,8 @@ const TestPeer::Files languageFiles = {
 		{"languageKey": "KOR", "dataList": [{"key": "Stone", "value": "돌"}]},
 		{"languageKey": "ENG", "dataList": [{"key": "Stone", "value": "Stone"}, {"key": "Stone", "value": "Rock"},
 			{"key": "NoAmmo", "value": ""}]}]}})"},
+	{"EnglishOnly.json", R"({"LanguageManager": {"languageList": [
+		{"languageKey": "ENG", "dataList": [{"key": "Stone", "value": "Stone"}]}]}})"},
 	{"NoLanguages.json", R"({"LanguageManager": {}})"},
 };
 
@@ -49,6 +51,9 @@ TEST(LanguageManager, RemembersTheChosenLanguage)
 	EXPECT_EQ(LanguageManager::GetText("Stone"), "돌");
 
 	// A later manager reads the preference, even if it doesn't have that language.
+	game.TestPeer::Make("EnglishOnly");
+	EXPECT_EQ(LanguageManager::CurrentLanguageKey(), "KOR");
+	EXPECT_EQ(LanguageManager::GetText("Stone"), "Stone");
 	game.TestPeer::Make("NoLanguages");
 	EXPECT_TRUE(LanguageManager::Languages().empty());
 	EXPECT_EQ(LanguageManager::CurrentLanguageKey(), "KOR");

@@ -64,9 +64,8 @@ void ShowTuto::showNextOrClose()
 
 void ShowTuto::Apply()
 {
-	const std::string &language = LanguageManager::CurrentLanguageKey();
-	if (language == "ENG" || language == "KOR")
-		tipText.SetText((language == "KOR" ? tipsData->tipKor : tipsData->tipEng)[nextTip - 1]);
+	const bool isKorean = LanguageManager::CurrentLanguageKey() == "KOR";
+	tipText.SetText((isKorean ? tipsData->tipKor : tipsData->tipEng)[nextTip - 1]);
 }
 
 void ShowTuto::OnStart()

@@ -17,7 +17,7 @@ public:
 
 	TipsData *tipsData = nullptr;
 	TipsData *shooterTipsData = nullptr; // replaces tipsData under a shooter controller
-	TextRef tipText;                     // keeps its text in languages other than English and Korean
+	TextRef tipText;                     // English in all languages but Korean
 
 	// Whether the local player has seen a tip. After the last one the pager closes at once.
 	static bool HasBegun(Application &app);

@@ -3,6 +3,7 @@
 #include "character/inventory/Inventory.h"
 #include "core/language/TipsData.h"
 #include "core/rules/BaseGameplayRule.h"
+#include "engine/platform/Preferences.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "tests/support/ControlYard.h"
@@ -426,9 +427,10 @@ TEST(Hud, TipsEndWithTheShorterListAndGoOnWhereThePlayerLeft)
 	EXPECT_FALSE(yard.guest->Get<Ui>().TopWindow()) << "Tab still selects enemies";
 	pager.showNextOrClose();
 	EXPECT_EQ(pager.tipText.GetText(), "two");
-	for (const auto &[language, tip] : {std::pair("KOR", "둘"), {"ENG", "two"}})
+	for (const auto &[language, tip] : {std::pair("ENG", "two"), {"KOR", "둘"}, {"XYZ", "two"}})
 	{
-		LanguageManager::ChangeLanguage(language);
+		yard.guest->Get<Preferences>().SetString("USER_LANG", language); // XYZ: chosen with other content
+		Instantiate(*yard.guest->content.Template("Languages"));
 		yard.Frame();
 		EXPECT_EQ(pager.tipText.GetText(), tip);
 	}
