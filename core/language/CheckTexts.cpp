@@ -9,6 +9,7 @@
 #include "core/language/TextTable.h"
 #include "core/language/TipsData.h"
 #include "core/maps/NpcDatabase.h"
+#include "engine/core/content/ILoadListener.h"
 #include "engine/core/scene/Application.h"
 
 namespace Talvaro
@@ -137,6 +138,13 @@ private:
 			if (const Json *title = json.Find(name); title && title->IsString() && !json.Find(name + 's'))
 				content.AddProblem({file.key + ".json", title->Line(), file.json.PathOf(*title),
 									"no translations: add " + name + 's'});
+		// The translations are an object by language, or an array of LanguageData.
+		for (const auto &[name, value] : json.Members())
+			if (name.ends_with("titles") || name.ends_with("Titles"))
+				for (const std::string &language : languages)
+					if (language != sourceLanguage && !value.Find(language) && !FindString(value, language))
+						content.AddProblem(
+							{file.key + ".json", value.Line(), file.json.PathOf(value), "no " + language + " text"});
 		for (const Json &item : json.Items())
 			Visit(file, field, item);
 		for (const auto &[name, value] : json.Members())

@@ -28,6 +28,8 @@ TEST(CheckTexts, ReportsWhatIsNotTranslated)
 		{table(R"({"UI_X": {"ENG": "{0} of {1}", "KOR": "{0} 중 {2}"}})"), "placeholders"},
 		{table(R"({"UI_LABEL_YES": {"KOR": "네"}})"), "already defined"},
 		{R"({"BuildingEntity": {"title": "Hut"}})", "no translations"},
+		{R"({"BuildingEntity": {"title": "Hut", "titles": {"CAT": "Mew"}}})", "no KOR text"},
+		{R"({"UINpcDialog.messageWarpCancelTitles": [{"key": "KOR", "value": "취소"}]})", ""},
 		{R"({"class": "JunkItem", "title": "Pebble"})", "no KOR text"},
 	};
 	RegisterAllClasses();
