@@ -63,7 +63,7 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 	const auto outlineKey = static_cast<std::uint64_t>(std::lround(outline * 16.0f)) & 0xFF;
 	const auto [at, isNew] =
 		characters.try_emplace(code | static_cast<std::uint64_t>(subpixel) << 21 |
-							   static_cast<std::uint64_t>(file) << 23 | heightKey << 26 | outlineKey << 40);
+							   static_cast<std::uint64_t>(font) << 23 | heightKey << 26 | outlineKey << 40);
 	if (!isNew)
 		return at->second;
 	// What the fonts lack is drawn as a small box: left out, a name with it would look like one without it.
@@ -79,6 +79,11 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 		const bool isLoaded = FT_Load_Char(face, code, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0;
 		if ((isLoaded && face->glyph->outline.n_points > 0) || IsInvisible(code))
 			shape = isLoaded ? face->glyph->outline : FT_Outline{};
+		if (font == Font::Bold && file == Fonts::FileCount - 1) // which has no bold
+		{
+			FT_Outline_Embolden(&shape, unit / 30);
+			FT_Outline_Translate(&shape, -unit / 60, -unit / 60);
+		}
 	}
 	Rasterize(at->second, shape, 2.0f * outline * scale, false, subpixel);
 	if (code == U'…') // Korean fonts centre the ellipsis vertically; move it to the baseline

@@ -86,11 +86,13 @@ struct FaceTable
 
 	Page *BuildPage(Font font, char32_t number)
 	{
-		const int order[] = {static_cast<int>(font), Fonts::FileCount - 1, 0, 1};
 		Page *page = new Page;
 		for (unsigned i = 0; i < 256; ++i)
 		{
 			const char32_t code = number << 8 | i;
+			int order[] = {static_cast<int>(font), Fonts::FileCount - 1, 0, 1};
+			if (code >= 0xC0 && code < 0x530) // Korean fonts have "ß", "ł" and "ж" as wide as a syllable
+				std::swap(order[0], order[1]);
 			page->file[i] = static_cast<unsigned char>(font);
 			page->advance[i] = code < 0x1100 ? 0.55f : 0.92f;
 			for (const int file : order)

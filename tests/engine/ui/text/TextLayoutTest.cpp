@@ -101,5 +101,8 @@ TEST(Fonts, MeasureHangulAndFallbackGlyphs)
 	EXPECT_GT(Fonts::Advance(Font::Body, U'가'), Fonts::Advance(Font::Body, U'i') * 2.0f);
 	EXPECT_GT(Fonts::Advance(Font::Body, U'\u6F22'), 0.5f);                        // from the fallback font
 	EXPECT_LT(Fonts::Advance(Font::Body, U'’'), Fonts::Advance(Font::Body, U'i')); // no gap in "don’t"
+	for (const Font font : {Font::Body, Font::Bold, Font::Heading})
+		for (const char32_t letter : {U'ß', U'ı', U'ł', U'ø', U'ж'})
+			EXPECT_LT(Fonts::Advance(font, letter), Fonts::Advance(font, U'm')) << static_cast<unsigned>(letter);
 	EXPECT_GT(Fonts::Advance(Font::Body, static_cast<char32_t>(0xFFFFFFFF)), 0.0f);
 }
