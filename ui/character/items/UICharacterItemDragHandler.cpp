@@ -4,6 +4,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/items/UICharacterItem.h"
+#include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
 {
@@ -62,7 +63,9 @@ void UICharacterItemDragHandler::OnBeginDrag(const PointerEvent &event)
 void UICharacterItemDragHandler::OnEndDrag(const PointerEvent &event)
 {
 	const bool wasDragging = IsDragging();
-	const bool isOverUi = event.target.Get() != nullptr; // may be the placeholder, which is about to go
+	const BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
+	const SceneObject *target = event.target; // may be the placeholder, which is about to go
+	const bool isOverUi = target && (!hud || hud->CountsAsUIObject(*target));
 	UIDragHandler::OnEndDrag(event);
 	if (wasDragging && !isDropped && !event.isCancelled && CanDrag())
 		Release(isOverUi);

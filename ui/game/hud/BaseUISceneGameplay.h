@@ -40,6 +40,8 @@ public:
 	// Whether a window keeps the shooter from moving, and frees its cursor.
 	virtual bool IsBlockController();
 	virtual bool IsPointerOverUIObject(Vector2 screenPoint) { return false; }
+	// False for what lies over the world only to take its touches.
+	virtual bool CountsAsUIObject(const SceneObject &hit) const { return true; }
 
 	virtual void OnControllerSetup(BasePlayerCharacterEntity &character) = 0;
 	virtual void OnControllerDesetup(BasePlayerCharacterEntity &character) = 0;

@@ -130,13 +130,14 @@ bool UISceneGameplay::IsBlockController()
 
 bool UISceneGameplay::IsPointerOverUIObject(Vector2 screenPoint)
 {
-	const auto counts = [this](SceneObject *hit)
-	{
-		return std::find(ignorePointerDetectionUis.begin(), ignorePointerDetectionUis.end(), hit) ==
-			   ignorePointerDetectionUis.end();
-	};
-	return std::ranges::any_of(App().Get<Ui>().HitTest(screenPoint), counts) ||
+	return std::ranges::any_of(App().Get<Ui>().HitTest(screenPoint),
+							   [this](const SceneObject *hit) { return CountsAsUIObject(*hit); }) ||
 		   !UIDragHandler::DraggingObjects().empty();
+}
+
+bool UISceneGameplay::CountsAsUIObject(const SceneObject &hit) const
+{
+	return std::ranges::find(ignorePointerDetectionUis, &hit) == ignorePointerDetectionUis.end();
 }
 
 // Visits each event with its handler, or with the panels that it makes dirty.

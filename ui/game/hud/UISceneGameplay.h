@@ -124,6 +124,7 @@ public:
 
 	bool IsBlockController() override;
 	bool IsPointerOverUIObject(Vector2 screenPoint) override;
+	bool CountsAsUIObject(const SceneObject &hit) const override;
 	void OnControllerSetup(BasePlayerCharacterEntity &character) override;
 	void OnControllerDesetup(BasePlayerCharacterEntity &character) override;
 	bool MigrateNewUIs(); // returns whether a panel was moved

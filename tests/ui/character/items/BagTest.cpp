@@ -175,6 +175,16 @@ TEST(Bag, ByTouchASwipeScrollsAndAFingerThatRestsLifts)
 	}
 }
 
+TEST(Bag, ByTouchAThingThatIsDraggedOntoTheGroundIsDropped)
+{
+	BagYard yard(true);
+	yard.SetBag({{"Helmet", 1}});
+	yard.Pointer(TouchPhase::Began, yard.PointOf(yard.Slot(0)));
+	yard.Run(0.5f);
+	yard.Release({150.0f, 400.0f});
+	EXPECT_EQ(yard.requests, std::vector<std::string>{"DropItem"});
+}
+
 TEST(Bag, APressOnAStackThatVanishesMovesNoOther)
 {
 	BagYard yard;
