@@ -475,7 +475,15 @@ UiRect LayoutRect::RectBeside(Vector2 own)
 	if (hud && App().settings.isMobile && covered(left) > 0.0f)
 		left = place(margin);
 	const float hiddenByRight = covered(right);
-	const UiRect &best = hiddenByRight > 0.0f && covered(left) <= hiddenByRight ? left : right;
+	UiRect best = hiddenByRight > 0.0f && covered(left) <= hiddenByRight ? left : right;
+	// By touch, it covers all of a window at the left if no finger fits beside it: a tap on that strip would buy
+	// something from a merchant.
+	const float strip = hud && App().settings.isMobile ? hud->LeftColumnEdge(screen) - best.Right() : 0.0f;
+	if (strip > 0.0f && strip < Theme::TouchHeight)
+	{
+		best.w += strip;
+		best.h = lowest - best.y;
+	}
 	return best.Translated(-parent->area.x, -parent->area.y);
 }
 

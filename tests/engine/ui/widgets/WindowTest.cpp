@@ -257,6 +257,8 @@ TEST(WindowArea, ACardKeepsOffTheOtherWindowsAndTheCorner)
 		EXPECT_EQ(card.x, c.left);
 		EXPECT_GE(card.y, c.top);
 		EXPECT_LE(card.Bottom(), 504.0f) << "above the hotkeys";
+		if (c.isMobile && c.hasChest)
+			EXPECT_EQ(card.Right(), 324.0f) << "no strip of the chest that is narrower than a finger";
 	}
 }
 
