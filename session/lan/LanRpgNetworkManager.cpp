@@ -387,7 +387,7 @@ Task<> LanRpgNetworkManager::PreSpawnEntities()
 {
 	if (!CurrentMapInfo() || isSavingDisabled)
 		return BaseGameNetworkManager::PreSpawnEntities();
-	if (!hosting.teleportPosition) // the session's first map
+	if (!hosting.teleportPosition && !IsOffline()) // the first map of a world that is open to friends
 	{
 		hosting.guestKeys.Load(ownId);
 		hosting.guestSaves.Load(ownId);

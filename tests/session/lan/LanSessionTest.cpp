@@ -633,6 +633,8 @@ TEST(LanSession, AWorldWhoseGuestsAreDamagedStaysClosed)
 		host.Start(GameStartType::Host);
 		ASSERT_TRUE(session.RunUntil([&] { return host.IsAtHome() && !host.dialogs.empty(); }));
 		EXPECT_THAT(host.dialogs, ElementsAre(testing::HasSubstr(name)));
+		session.Enter(host, GameStartType::SinglePlayer); // needs neither
+		session.Run(3.0f);
 		EXPECT_EQ(host->Get<DataFolder>().Read(name), damaged);
 	}
 }
