@@ -26,6 +26,7 @@ namespace
 constexpr std::string_view tempSuffix = ".new"; // suffix of files being written
 constexpr off_t maxFileSize = 1 << 30;          // larger files are neither written nor read
 constexpr const char *JournalName = ".commit";  // journal that lists the files of a multi-file write
+constexpr const char *LockName = ".lock";
 
 class FileDescriptor
 {
@@ -50,11 +51,13 @@ FileDescriptor OpenFolder(const std::filesystem::path &folder)
 	return FileDescriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
 }
 
-// Advisory lock held during changes, since another process may share the folder.
-void Lock(const FileDescriptor &folder)
+// Advisory lock held during changes, since another process may share the folder. File servers pass on only the locks of
+// files that are open for writing.
+FileDescriptor LockFolder(int folder)
 {
-	if (folder)
-		flock(folder, LOCK_EX);
+	const int file = openat(folder, LockName, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+	flock(file, LOCK_EX);
+	return FileDescriptor(file);
 }
 
 void ThrowOnError(bool succeeded)
@@ -196,7 +199,7 @@ FileStore::FileStore(std::filesystem::path value) : folder(std::move(value))
 void FileStore::Recover()
 {
 	const auto descriptor = OpenFolder(folder);
-	Lock(descriptor);
+	const auto folderLock = LockFolder(descriptor);
 	ReplayJournal(descriptor);
 	std::error_code error;
 	for (const auto &entry : std::filesystem::directory_iterator(folder, error))
@@ -285,7 +288,7 @@ try
 
 	const auto descriptor = OpenFolder(folder);
 	ThrowOnError(static_cast<bool>(descriptor));
-	Lock(descriptor);
+	const auto folderLock = LockFolder(descriptor);
 	ReplayJournal(descriptor); // another process may have crashed during a write
 	StageFiles(descriptor, names, bytesOf);
 	for (const std::string &name : names)
@@ -318,7 +321,7 @@ bool FileStore::Remove(const std::string &name)
 		return true;
 	}
 	const auto descriptor = OpenFolder(folder);
-	Lock(descriptor);
+	const auto folderLock = LockFolder(descriptor);
 	ReplayJournal(descriptor); // a later replay would restore the file
 	if (unlinkat(descriptor, name.c_str(), 0) == 0 || errno == ENOENT)
 		return true;

@@ -71,7 +71,7 @@ TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
 			std::filesystem::create_directory(path / "49.new");
 			EXPECT_FALSE(write("new", "")) << "the last one can't be written";
 			std::filesystem::remove(path / "49.new");
-			EXPECT_EQ(std::distance(std::filesystem::directory_iterator(path), {}), 40) << "nothing is left over";
+			EXPECT_EQ(std::distance(std::filesystem::directory_iterator(path), {}), 41) << "only the lock is left over";
 		}
 		for (const std::string &name : names)
 			EXPECT_EQ(files.Read(name), "old" + name);
