@@ -51,11 +51,16 @@ FileDescriptor OpenFolder(const std::filesystem::path &folder)
 	return FileDescriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
 }
 
-// Advisory lock held during changes, since another process may share the folder. File servers pass on only the locks of
-// files that are open for writing.
+// File servers pass on only the locks of files that are open for writing.
+int OpenLockFile(int folder, const std::string &name)
+{
+	return openat(folder, name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+}
+
+// Advisory lock held during changes, since another process may share the folder.
 FileDescriptor LockFolder(int folder)
 {
-	const int file = openat(folder, LockName, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+	const int file = OpenLockFile(folder, LockName);
 	flock(file, LOCK_EX);
 	return FileDescriptor(file);
 }
@@ -327,6 +332,19 @@ bool FileStore::Remove(const std::string &name)
 		return true;
 	LogError("[FileStore] Can't remove {}: {}", (folder / name).string(), strerror(errno));
 	return false;
+}
+
+std::shared_ptr<void> FileStore::TryLock(const std::string &name)
+{
+	const std::scoped_lock guard(lock);
+	if (auto held = fileLocks[name].lock())
+		return held;
+	const bool isFile = !folder.empty() && IsValidFileName(name);
+	const auto file = std::make_shared<FileDescriptor>(isFile ? OpenLockFile(OpenFolder(folder), name) : -1);
+	if (flock(*file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+		return nullptr;
+	fileLocks[name] = file;
+	return file;
 }
 
 DataFolder::DataFolder(Application &app) : FileStore(app.settings.dataFolder) {}

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -45,6 +46,10 @@ public:
 									   const std::function<std::string_view(std::size_t)> &bytesOf);
 	bool Remove(const std::string &name); // true also if the file did not exist
 
+	// Locks this file against other processes until the last copy of the result is gone. Returns null if one of them
+	// has locked it. What can't be locked, since the disk is full or the file system has no locks, counts as locked.
+	std::shared_ptr<void> TryLock(const std::string &name);
+
 	// Empty when the files are held in memory.
 	const std::filesystem::path &Folder() const { return folder; }
 
@@ -56,6 +61,7 @@ private:
 	std::filesystem::path folder;
 	mutable std::mutex lock;
 	std::map<std::string, std::string, std::less<>> files; // in-memory mode only
+	std::map<std::string, std::weak_ptr<void>> fileLocks;  // held by this process
 };
 
 // A peer's persistent files, such as saves and preferences: app.Get<DataFolder>()

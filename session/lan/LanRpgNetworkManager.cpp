@@ -111,8 +111,11 @@ bool LanRpgNetworkManager::StartGame()
 		LogError("[LanRpgNetworkManager] No character is selected: the game does not start");
 		return false;
 	}
+	SaveFiles &saves = SaveFiles::Current();
+	if (!isSavingDisabled && !(saves.playedCharacter = saves.LockCharacter(selectedCharacter->id)))
+		return false;
 	ownId = selectedCharacter->id;
-	ownName = SaveFiles::Current().characterName = selectedCharacter->characterName;
+	ownName = saves.characterName = selectedCharacter->characterName;
 	Shop().agreedCash = 0;
 	const NetworkSetting &setting = *GameInstance::Singleton()->GetNetworkSetting();
 	networkPort = setting.networkPort;
@@ -122,8 +125,11 @@ bool LanRpgNetworkManager::StartGame()
 		// Also shows whether the disk has room. A visit is safe once the save has its id there.
 		GuestSaves::EnsureIdOfSave(ownId);
 		SaveSystem().SaveCharacter(*selectedCharacter);
-		if (!SaveFiles::Current().Retry())
+		if (!saves.Retry())
+		{
+			Clean();
 			return false;
+		}
 		StartClient();
 	}
 	else if (!StartHosting(startType == GameStartType::SinglePlayer))
@@ -300,6 +306,7 @@ void LanRpgNetworkManager::OnServerOnlineSceneLoaded()
 void LanRpgNetworkManager::Clean()
 {
 	BaseGameNetworkManager::Clean();
+	SaveFiles::Current().playedCharacter.reset();
 	isSavingDisabled = false;
 	App().Get<NetworkObjects>().isMuted = false;
 	visit = {};

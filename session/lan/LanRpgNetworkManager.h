@@ -56,8 +56,8 @@ public:
 	std::optional<PlayerCharacterData> selectedCharacter;
 
 	// Ends a running session and starts one as `startType`; a host starts on its character's map. Returns false, after
-	// telling the player why, if the port is in use or a guest can't save. A client's failure to connect comes later,
-	// as a disconnect.
+	// telling the player why, if another game plays the character, the port is in use or a guest can't save. A client's
+	// failure to connect comes later, as a disconnect.
 	bool StartGame();
 	// Opens a map to the LAN without a local player. Returns false if the port is in use.
 	bool StartDedicatedServer(BaseMapInfo &map);

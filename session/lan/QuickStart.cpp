@@ -60,9 +60,8 @@ bool QuickStart::Play(const BaseMapInfo &map, const BasePlayerCharacterEntity *p
 	session->selectedCharacter = MakeCharacter(*prefab, map, "Wanderer");
 	session->selectedCharacter->id = "QuickStart";
 	session->startType = GameStartType::SinglePlayer;
-	const bool isStarted = session->StartGame();
 	session->DisableSaving();
-	return isStarted;
+	return session->StartGame();
 }
 
 void QuickStart::OnStart()

@@ -209,15 +209,20 @@ void DeletePersistentCharacterData(const std::string &id)
 		LogWarning("Cannot delete character: character id is empty");
 		return;
 	}
+	SaveFiles &files = SaveFiles::Current();
+	const auto held = files.LockCharacter(id);
+	if (!held)
+		return;
 	if (GameInstance *game = GameInstance::Singleton(); game && IsLastPersistentCharacter(id))
 	{
 		TryLoadCash(*game);
-		SaveFiles::Current().Remove(SaveFiles::CashFile);
-		game->SetCash(*SaveFiles::Current().startCash);
+		files.Remove(SaveFiles::CashFile);
+		game->SetCash(*files.startCash);
 	}
-	for (const std::string &name : SaveFiles::Current().List())
+	for (const std::string &name : files.List())
 		if (name == id + ".sav" || name.starts_with(id + "_storage") || name.starts_with(id + "_world_"))
-			SaveFiles::Current().Remove(name);
+			files.Remove(name);
+	files.Remove(id + SaveFiles::LockSuffix);
 }
 
 void DeletePersistentCharacterData(const IPlayerCharacterData *character)

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "core/contracts/UiServices.h"
+#include "core/language/LanguageManager.h"
 #include "core/language/TextKeys.h"
 #include "engine/core/scene/Application.h"
 #include "engine/core/text/Log.h"
@@ -30,7 +31,8 @@ SaveFiles::~SaveFiles()
 
 void SaveFiles::Write(const std::string &name, Serializer serialize)
 {
-	frameBatch.files[name] = std::move(serialize);
+	frameBatch.files[name] = [held = playedCharacter, serialize = std::move(serialize)](SaveWriter &saveWriter)
+	{ return serialize(saveWriter); };
 }
 
 void SaveFiles::WhenWritten(std::function<void(bool)> callback)
@@ -187,4 +189,14 @@ bool SaveFiles::IsValidId(std::string_view id)
 					   { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
 }
 
+std::shared_ptr<void> SaveFiles::LockCharacter(const std::string &id) const
+{
+	auto held = folder.TryLock(id + LockSuffix);
+	if (!held)
+		app.Get<UiServices>().ShowMessage(
+			LanguageManager::GetText("UI_LABEL_ERROR"),
+			Localize({"UI_CHARACTER_PLAYED_ELSEWHERE",
+					  "This character is being played in another window or on another machine. Quit there first."}));
+	return held;
+}
 }

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -62,10 +63,16 @@ public:
 	static constexpr std::size_t MaxIdLength = 64;
 	static bool IsValidId(std::string_view id);
 
+	// Keeps all other games from playing or deleting the character for as long as the result is held. If one of them
+	// plays it, this tells the player and returns null.
+	std::shared_ptr<void> LockCharacter(const std::string &id) const;
+	std::shared_ptr<void> playedCharacter; // its lock, which all that is saved meanwhile holds until it is written
+
 	// The cash that all local characters share, as a decimal number. Character listings skip names with "_storage".
 	static constexpr const char *CashFile = "_storage_cash.sav";
 	// Follows a character's id in the name of the file with its private key, see GuestKeys.
 	static constexpr const char *KeySuffix = "_storage_key.sav";
+	static constexpr const char *LockSuffix = ".lock";
 	std::string characterName; // of the character saved last, whom messages name
 	// Whether the game instance's cash is in sync with the saved characters.
 	bool isCashLoaded = false;

@@ -12,6 +12,7 @@
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/saves/PersistentCharacterData.h"
 #include "session/saves/PlayCloudDataManager.h"
+#include "session/saves/SaveFiles.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 
 namespace Talvaro
@@ -77,9 +78,19 @@ void UICharacterList::OnClickStart()
 	const PlayerCharacterData *selected = RequireSelectionToStart();
 	if (!selected || !session || IsStarting())
 		return;
-	if (selected->Level() <= 1 && selected->Exp() == 0) // has never played: each race has its own tips
+	// It may have been played in another window since it was listed.
+	SaveFiles &files = SaveFiles::Current();
+	const auto held = files.LockCharacter(selected->id);
+	if (!held)
+		return;
+	files.isCashLoaded = false;
+	const auto saved = GameInstance::Singleton()->SaveSystem()->LoadCharacters();
+	const auto current = std::ranges::find(saved, selected->id, &PlayerCharacterData::id);
+	if (current == saved.end())
+		return LoadCharacters();
+	if (current->Level() <= 1 && current->Exp() == 0) // has never played: each race has its own tips
 		GameInstance::Singleton()->showTut = true;
-	EnsureKnownMap(session->selectedCharacter.emplace(*selected));
+	EnsureKnownMap(session->selectedCharacter.emplace(*current));
 	session->StartGame();
 }
 

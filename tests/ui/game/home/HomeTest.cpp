@@ -5,6 +5,7 @@
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/items/BaseItem.h"
 #include "engine/net/transport/LocalTransport.h"
+#include "engine/platform/DataFolder.h"
 #include "engine/ui/widgets/Image.h"
 #include "engine/ui/widgets/Slider.h"
 #include "engine/visual/audio/SoundSource.h"
@@ -14,6 +15,7 @@
 #include "session/lan/LanRpgNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/saves/DefaultGameSaveSystem.h"
+#include "session/saves/SaveFiles.h"
 #include "tests/ui/TouchTargets.h"
 #include "tests/ui/UiFixture.h"
 #include "ui/game/home/SessionSwitch.h"
@@ -241,6 +243,26 @@ TEST_F(HomeTest, DeletionTakesTheCharacterThatWasAskedAbout)
 	EXPECT_TRUE(Saved().empty());
 	List().OnClickStart();
 	EXPECT_EQ(Message(), "Choose a character to play.");
+}
+
+TEST_F(HomeTest, PlayGoesOnFromTheLatestSave)
+{
+	Save("Deleted", 0);
+	Save("Played", 1);
+	driver.Click("Menu/Alone");
+	// Another window plays one, spends cash and deletes the other.
+	PlayerCharacterData played = Saved().back();
+	played.gold = 77;
+	GameInstance::Singleton()->SaveSystem()->SaveCharacter(played);
+	auto &folder = peer->Get<SaveFiles>().Flush();
+	ASSERT_TRUE(folder.Write(SaveFiles::CashFile, "5") && folder.Remove("Deleted.sav"));
+
+	List().OnClickStart();
+	EXPECT_FALSE(Session().IsServer());
+	EXPECT_EQ(List().SelectedPlayerCharacterData()->id, "Played");
+	List().OnClickStart();
+	EXPECT_EQ(Session().selectedCharacter->gold, 77);
+	EXPECT_EQ(Session().selectedCharacter->userCash, 5);
 }
 
 TEST_F(HomeTest, TheGameLimitsTheCharacters)
