@@ -57,6 +57,15 @@ void ScrollView::ScrollIntoView(const SceneObject &object)
 		ScrollTo(offset + part.Bottom() - all.Bottom());
 }
 
+bool ScrollView::IsInView(const SceneObject &object) const
+{
+	const auto *inner = object.Get<LayoutRect>();
+	if (!inner || !inner->WasLaidOut())
+		return false;
+	const UiRect &all = GetRect().ScreenRect(), &part = inner->ScreenRect();
+	return part.Bottom() > all.y && part.y < all.Bottom();
+}
+
 Vector2 ScrollView::MeasureChildren(const Rects &children, float width)
 {
 	return Column::MeasureChildren(children, width);

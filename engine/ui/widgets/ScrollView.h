@@ -23,6 +23,7 @@ public:
 	void ScrollBy(float pixels) { ScrollTo(offset + pixels); } // positive: towards the bottom
 	// Scrolls just far enough to make this descendant visible.
 	void ScrollIntoView(const SceneObject &object);
+	bool IsInView(const SceneObject &object) const; // any part of this descendant, as last laid out
 	Event<float> onValueChanged; // the vertical position
 
 	float maxHeight = 0.0f;       // limits the preferred height; 0: unlimited

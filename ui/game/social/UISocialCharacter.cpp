@@ -3,6 +3,7 @@
 #include "control/base/BasePlayerCharacterController.h"
 #include "core/actors/PlayerCharacter.h"
 #include "core/game/GameInstance.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/social/OnlineStatus.h"
 #include "ui/character/buffs/UICharacterBuffs.h"
@@ -62,6 +63,9 @@ void UISocialCharacter::OnUpdate()
 {
 	UISelectionEntry::OnUpdate();
 	UpdatePresence();
+	// All members of a long list at once would flood the server.
+	if (const auto *list = GetInParents<ScrollView>(); list && !list->IsInView(Self()))
+		return;
 	if (BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton(); session && !Member().id.empty())
 		session->Online().RequestOnlineCharacter(Member().id);
 }

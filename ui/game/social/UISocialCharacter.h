@@ -21,7 +21,7 @@ struct UISocialCharacterData
 	Ref<BasePlayerCharacterEntity> characterEntity; // optional; only its buffs are shown
 };
 
-// A member of a party or guild, a friend or a search result. While it is active it polls the character's presence.
+// A member of a party or guild, a friend or a search result. While it is in view it polls the character's presence.
 class UISocialCharacter : public UISelectionEntry<UISocialCharacterData>
 {
 public:

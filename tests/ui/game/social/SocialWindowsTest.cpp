@@ -1,3 +1,5 @@
+#include <set>
+
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
@@ -7,6 +9,7 @@
 #include "core/util/GenericUtils.h"
 #include "engine/ui/widgets/Dropdown.h"
 #include "engine/ui/widgets/InputField.h"
+#include "engine/ui/widgets/ScrollView.h"
 #include "engine/visual/scene/Screen.h"
 #include "session/manager/MsgTypes.h"
 #include "session/social/ChatRouter.h"
@@ -286,6 +289,23 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	EXPECT_TRUE(IsShown("PartyWindow/Alone"));
 	EXPECT_FALSE(IsShown("PartyWindow/Member"));
 	EXPECT_THAT(Column("PartyPlates", "Name"), IsEmpty());
+}
+
+TEST_F(SocialWindows, OnlyFriendsInViewAreAskedFor)
+{
+	std::set<std::string> asked;
+	host.Manager().Server()->Handle(MsgTypes::NotifyOnlineCharacter, [&](ConnectionId, NetReader &message)
+									{ asked.insert(message.Read<std::string>()); });
+	auto &friends = yard.guest.Manager().Friends().clientFriends;
+	for (int i = 100; i < 150; ++i)
+		friends.AddMember(SocialCharacterData{.id = std::to_string(i), .characterName = "Red Fox"});
+	yard.Press(Key::L);
+	yard.guest.Manager().onClientUpdateFriends(friends);
+	yard.Run(0.5f);
+	EXPECT_TRUE(asked.contains("100") && asked.size() < 10) << asked.size();
+	Get<ScrollView>("FriendsWindow/Friends").ScrollToBottom();
+	yard.Run(0.5f);
+	EXPECT_TRUE(asked.contains("149") && asked.size() < 20) << asked.size();
 }
 
 TEST_F(SocialWindows, AFullChatLeavesAFullPartyVisibleOnTheSmallestScreen)
