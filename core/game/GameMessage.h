@@ -101,6 +101,7 @@ enum class GameMessage : std::uint8_t
 	TreasuryNotSaved,
 	WrongLockCode,
 	TooManyLockCodes,
+	FriendsReachedLimit,
 };
-static_assert(static_cast<int>(GameMessage::TooManyLockCodes) == 91);
+static_assert(static_cast<int>(GameMessage::FriendsReachedLimit) == 92);
 }

@@ -89,6 +89,7 @@ constexpr Entry entries[] = {
 	{"TreasuryNotSaved", "This guild ends when the host stops playing, so its treasury and storage take nothing in"},
 	{"WrongLockCode", "That is not the code"},
 	{"TooManyLockCodes", "Too many wrong codes: try again in a minute"},
+	{"FriendsReachedLimit", "Friend list is full"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

@@ -196,7 +196,8 @@ public:
 	virtual void UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId) = 0;
 
 	// --- Friends. The relation is one-way: id2 is on the list of id1. An id of nobody is not added.
-	virtual void CreateFriend(const std::string &id1, const std::string &id2) = 0;
+	// Returns false, and changes nothing, if the list is full.
+	virtual bool CreateFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual void DeleteFriend(const std::string &id1, const std::string &id2) = 0;
 	virtual std::vector<SocialCharacterData> ReadFriends(const std::string &id1) = 0;
 

@@ -71,7 +71,7 @@ public:
 	std::string ReadCharacterInstance(const std::string &characterId) override;
 	void UpdateCharacterInstance(const std::string &characterId, const std::string &instanceId) override;
 
-	void CreateFriend(const std::string &id1, const std::string &id2) override;
+	bool CreateFriend(const std::string &id1, const std::string &id2) override;
 	void DeleteFriend(const std::string &id1, const std::string &id2) override;
 	std::vector<SocialCharacterData> ReadFriends(const std::string &id1) override;
 

@@ -60,18 +60,22 @@ std::vector<SocialCharacterData> SqlDatabase::ReadMembers(SqlConnection &connect
 	return members;
 }
 
-void SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
+bool SqlDatabase::CreateFriend(const std::string &id1, const std::string &id2)
 {
 	// Every request for a list reads it whole, so a client could keep the database busy with a huge one.
 	constexpr int maxFriends = 1000;
-	RunInTransaction(
-		[&](SqlConnection &connection)
+	return Transact(
+		[&]
 		{
-			connection.Run("DELETE FROM friend WHERE characterId1==@characterId1 AND characterId2==@characterId2;"
-						   "INSERT INTO friend (characterId1, characterId2) "
-						   "SELECT @characterId1, id FROM characters WHERE id==@characterId2 AND id<>@characterId1 AND "
-						   "(SELECT COUNT(*) FROM friend WHERE characterId1==@characterId1) < @maxFriends",
-						   {{"@characterId1", id1}, {"@characterId2", id2}, {"@maxFriends", maxFriends}});
+			DeleteFriend(id1, id2);
+			if (Count("SELECT COUNT(*) FROM friend JOIN characters ON characters.id=characterId2 "
+					  "WHERE characterId1==@characterId1",
+					  {{"@characterId1", id1}}) >= maxFriends)
+				return false;
+			AcquireConnection()->Run("INSERT INTO friend (characterId1, characterId2) SELECT @characterId1, id "
+									 "FROM characters WHERE id==@characterId2 AND id<>@characterId1",
+									 {{"@characterId1", id1}, {"@characterId2", id2}});
+			return true;
 		});
 }
 

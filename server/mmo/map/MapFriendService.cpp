@@ -78,7 +78,10 @@ Routine MapFriendService::FindCharactersRoutine(Ref<Player> player, std::shared_
 
 Routine MapFriendService::AddFriendRoutine(Ref<Player> player, std::string friendCharacterId)
 {
-	co_await CreateFriendJob(map.Database(), player->Id(), friendCharacterId);
+	const CreateFriendJob job(map.Database(), player->Id(), friendCharacterId);
+	const bool hasRoom = co_await job;
+	if (player && !hasRoom && !job.IsError())
+		player->SendGameMessage(GameMessage::FriendsReachedLimit);
 	if (player)
 		requests.push_back({player, GetFriendsRoutine(player)});
 }

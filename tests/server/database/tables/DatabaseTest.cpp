@@ -374,15 +374,15 @@ TEST_P(DatabaseTest, StoresFriendsPartiesAndGuilds)
 	database.DeleteFriend("ann", "ben");
 	EXPECT_THAT(Names(database.ReadFriends("ann")), ElementsAre("cid"));
 
-	std::string friends = "INSERT INTO friend (characterId1, characterId2) VALUES ('ben', 'f1')";
-	for (int i = 2; i <= 1000; ++i)
-		friends += fmt::format(", ('ben', 'f{}')", i);
+	std::string friends = "INSERT INTO friend (characterId1, characterId2) VALUES ('ben', 'deleted'), ('ben', 'ben')";
+	for (int i = 1; i < 1000; ++i)
+		friends += ", ('ben', 'ann')";
 	database.AcquireConnection()->Command(friends);
-	database.CreateFriend("ben", "cid");
-	EXPECT_THAT(database.ReadFriends("ben"), IsEmpty()) << "there is no room for another";
-	database.DeleteFriend("ben", "f1");
-	database.CreateFriend("ben", "cid");
-	EXPECT_THAT(Names(database.ReadFriends("ben")), ElementsAre("cid"));
+	EXPECT_FALSE(database.CreateFriend("ben", "cid")) << "there is no room for another";
+	EXPECT_EQ(database.ReadFriends("ben").size(), 1000u);
+	database.DeleteFriend("ben", "ben");
+	EXPECT_TRUE(database.CreateFriend("ben", "cid")) << "a deleted character takes no room";
+	EXPECT_EQ(Names(database.ReadFriends("ben")).back(), "cid");
 
 	const std::int32_t party = database.CreateParty(true, false, "ann"),
 					   other = database.CreateParty(false, true, "cid");
