@@ -102,6 +102,7 @@ enum class GameMessage : std::uint8_t
 	WrongLockCode,
 	TooManyLockCodes,
 	FriendsReachedLimit,
+	StorageReachedLimit,
 };
-static_assert(static_cast<int>(GameMessage::FriendsReachedLimit) == 92);
+static_assert(static_cast<int>(GameMessage::StorageReachedLimit) == 93);
 }

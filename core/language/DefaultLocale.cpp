@@ -90,6 +90,7 @@ constexpr Entry entries[] = {
 	{"WrongLockCode", "That is not the code"},
 	{"TooManyLockCodes", "Too many wrong codes: try again in a minute"},
 	{"FriendsReachedLimit", "Friend list is full"},
+	{"StorageReachedLimit", "Your storage in this world is full"},
 	{"UI_LABEL_DISCONNECTED", "Disconnected"},
 	{"UI_LABEL_SUCCESS", "Success"},
 	{"UI_LABEL_ERROR", "Error"},

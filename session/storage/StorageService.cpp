@@ -101,14 +101,13 @@ void StorageService::CloseStorage(Player &player)
 void StorageService::MoveItemToStorage(Player &player, const StorageId &id, std::int16_t nonEquipIndex,
 									   std::int16_t amount, std::int16_t storageItemIndex)
 {
+	if (!CheckAccess(player, id))
+		return;
 	if (!CanStoreMore(player))
-		player.SendGameMessage(GameMessage::CannotAccessStorage);
-	else if (CheckAccess(player, id))
-		Apply(id, &player,
-			  [=](ICharacterData *character, ItemList &items, const Storage &limits) {
-				  return StorageMoves::MoveToStorage(*character, items, limits, nonEquipIndex, amount,
-													 storageItemIndex);
-			  });
+		return player.SendGameMessage(GameMessage::StorageReachedLimit);
+	Apply(id, &player,
+		  [=](ICharacterData *character, ItemList &items, const Storage &limits)
+		  { return StorageMoves::MoveToStorage(*character, items, limits, nonEquipIndex, amount, storageItemIndex); });
 }
 
 void StorageService::MoveItemFromStorage(Player &player, const StorageId &id, std::int16_t storageItemIndex,

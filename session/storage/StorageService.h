@@ -47,7 +47,8 @@ public:
 	Storage GetStorage(const StorageId &id) const;
 	bool CanAccessStorage(const Player &player, const StorageId &id) const;
 
-	// --- For players. Without access they get CannotAccessStorage; other refusals are silent. See StorageMoves.
+	// --- For players. Without access they get CannotAccessStorage, without room for more StorageReachedLimit; other
+	// refusals are silent. See StorageMoves.
 	// Makes the player a viewer of their current storage, or ends that. PlayerStorage tracks which one it is.
 	void OpenStorage(Player &player);
 	virtual void CloseStorage(Player &player);

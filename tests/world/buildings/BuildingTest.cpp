@@ -848,7 +848,10 @@ TEST(Buildings, ANewCharacterOfTheSameStrangerGetsNoNewAllowance)
 		return world.Stored(chest, "Ruby") == 1;
 	};
 	world.FillOwnStorage(stranger, "Axe", 2000);
+	std::vector<GameMessage> messages;
+	stranger.Manager().onClientReceiveGameMessage.Add(nullptr, [&](GameMessage code) { messages.push_back(code); });
 	EXPECT_FALSE(stores(stranger));
+	EXPECT_EQ(messages, std::vector{GameMessage::StorageReachedLimit});
 
 	stranger.Do([&] { stranger.Manager().Leave(); });
 	world.Wait(0.5f);
