@@ -49,6 +49,12 @@ PartyData *PartyService::LedParty(const Player &player)
 	return !party || party->IsLeader(player.Id()) ? party : Refuse(player, GameMessage::NotPartyLeader);
 }
 
+bool PartyService::CanJoin(const Player &player, const Player &inviter)
+{
+	const PartyData *own = TryGetParty(player.PartyId());
+	return player.PartyId() <= 0 || (own && own->CountMember() == 1 && &player != &inviter);
+}
+
 bool PartyService::CanCreateParty(Player &player)
 {
 	if (player.PartyId() <= 0)
@@ -76,12 +82,12 @@ BasePlayerCharacterEntity *PartyService::CanSendPartyInvitation(Player &inviter,
 	if (!party->CanInvite(inviter.Id()))
 		return Refuse(inviter, GameMessage::CannotSendPartyInvitation);
 	Player *target = FindInvitee(inviter, objectId);
-	return !target || target->PartyId() <= 0 ? target : Refuse(inviter, GameMessage::CharacterJoinedAnotherParty);
+	return !target || CanJoin(*target, inviter) ? target : Refuse(inviter, GameMessage::CharacterJoinedAnotherParty);
 }
 
 PartyData *PartyService::CanAddPartyMember(Player &inviter, Player &accepter)
 {
-	if (accepter.PartyId() > 0)
+	if (!CanJoin(accepter, inviter))
 		return Refuse(accepter, GameMessage::JoinedAnotherParty);
 	PartyData *party = TryGetParty(inviter.PartyId());
 	if (!party)
@@ -144,8 +150,13 @@ void PartyService::PartySetting(Player &player, bool shareExp, bool shareItem)
 
 void PartyService::AddPartyMember(Player &inviter, Player &accepter)
 {
-	if (PartyData *party = CanAddPartyMember(inviter, accepter))
-		AddMember(*party, accepter);
+	PartyData *party = CanAddPartyMember(inviter, accepter);
+	if (!party)
+		return;
+	const std::int32_t ownPartyId = accepter.PartyId();
+	AddMember(*party, accepter);
+	if (ownPartyId > 0)
+		EndEmptyParty(ownPartyId);
 }
 
 void PartyService::KickFromParty(Player &player, const std::string &characterId)
@@ -169,6 +180,11 @@ void PartyService::Commit(const PartyData &party, const UpdatePartyMessage &chan
 {
 	ApplyChange(change);
 	OnPartyChanged(party, change);
+}
+
+void PartyService::EndEmptyParty(std::int32_t id)
+{
+	ApplyChange({.type = PartyUpdate::Terminate, .id = id});
 }
 
 void PartyService::ApplyChange(const UpdatePartyMessage &change)

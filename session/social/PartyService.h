@@ -74,11 +74,16 @@ protected:
 	// An operation of this server has changed the party. For Terminate, `party` still has its last members.
 	virtual void OnPartyChanged(const PartyData &party, const UpdatePartyMessage &change) {}
 
+	// Ends a party whose only member has joined another one.
+	virtual void EndEmptyParty(std::int32_t id);
+
 	void Commit(const PartyData &party, const UpdatePartyMessage &change); // applies it and calls the hook
 
 private:
 	SocialGroupData *TryGetGroup(std::int32_t id) override { return TryGetParty(id); }
 	void DetachMember(Player &member, std::int32_t groupId) override;
+	// Whether the player has no other member in their party, if any, and isn't the inviter.
+	bool CanJoin(const Player &player, const Player &inviter);
 	PartyData *JoinedParty(const Player &player); // refuses if there is none
 	PartyData *LedParty(const Player &player);    // also refuses other members
 

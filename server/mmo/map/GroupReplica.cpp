@@ -203,7 +203,10 @@ void GroupReplica::StoreMemberChange(const UpdateSocialMemberMessage &change, in
 		const std::int32_t storedId = database.ReadGroupOf(kind, change.data.id);
 		if (change.type == MemberChange::Add)
 		{
-			if (storedId != change.id && (storedId > 0 || database.CountGroupMembers(kind, change.id) >= maxMembers))
+			// Whoever is alone in a party can join another one.
+			const bool canJoin =
+				storedId == 0 || (kind == GroupKind::Party && database.CountGroupMembers(kind, storedId) == 1);
+			if (storedId != change.id && (!canJoin || database.CountGroupMembers(kind, change.id) >= maxMembers))
 				return false;
 			WriteMembership(database, kind, change.data.id, change.id, guildRole);
 		}

@@ -93,6 +93,20 @@ void MapPartyService::Relay(const UpdatePartyMessage &change)
 	map.ChatLink().SendToServer(MMOMessageTypes::UpdateParty, change);
 }
 
+void MapPartyService::EndEmptyParty(std::int32_t id)
+{
+	PartyService::EndEmptyParty(id);
+	// After the write that moves its member. If that is refused, so is this, and the member gets the party back.
+	const auto write = [id](BaseDatabase &database)
+	{
+		if (database.CountGroupMembers(GroupKind::Party, id) > 0)
+			return false;
+		database.DeleteParty(id);
+		return true;
+	};
+	Store(id, write, [this, id] { Relay({.type = PartyChange::Terminate, .id = id}); });
+}
+
 void MapPartyService::OnPartyChanged(const PartyData &party, const UpdatePartyMessage &change)
 {
 	const auto relay = [this, change] { Relay(change); };

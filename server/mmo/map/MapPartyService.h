@@ -25,6 +25,7 @@ private:
 	Routine CreatePartyRoutine(std::string leaderId, bool shareExp, bool shareItem);
 	void Relay(const UpdatePartyMessage &change);
 
+	void EndEmptyParty(std::int32_t id) override;
 	void OnPartyChanged(const PartyData &party, const UpdatePartyMessage &change) override;
 	void OnMemberChanged(const SocialGroupData &group, const UpdateSocialMemberMessage &change) override;
 

@@ -413,6 +413,36 @@ TEST_F(Groups, OnlyTheInvitedJoin)
 	ExpectClientsInSync();
 }
 
+TEST_F(Groups, WhoeverHasNoOtherMemberInTheirPartyCanJoinAnother)
+{
+	using S = PlayerSocial;
+	const PeerScope scope(host.App());
+	for (const int leader : {0, 1, 2, 4})
+		parties.CreateParty(OnServer(leader), false, false);
+	parties.AddPartyMember(OnServer(2), OnServer(3));
+	At(3).Do([&] { At(3).Manager().Leave(); });
+	Deliver();
+	EXPECT_EQ(Send(0, &S::RequestSendPartyInvitation, ObjectOf(0)), Codes{37});
+	EXPECT_EQ(Send(0, &S::RequestSendPartyInvitation, ObjectOf(2)), Codes{37}) << "their member is offline";
+
+	// What was true for the invitation may have changed by the answer; a refusal leaves the player in their party.
+	setting.maxPartyMember = 1;
+	EXPECT_EQ(Send(0, &S::RequestSendPartyInvitation, ObjectOf(4)), Codes{});
+	EXPECT_EQ(Send(4, &S::RequestAcceptPartyInvitation), Codes{39});
+	setting.maxPartyMember = 8;
+	Send(0, &S::RequestSendPartyInvitation, ObjectOf(4));
+	parties.ApplyMemberChange({.id = OnServer(4).PartyId(), .data = {.id = Id(3)}});
+	EXPECT_EQ(Send(4, &S::RequestAcceptPartyInvitation), Codes{34});
+	EXPECT_TRUE(parties.TryGetParty(OnServer(4).PartyId())->IsLeader(Id(4)));
+
+	// Two who invite each other.
+	EXPECT_EQ(Send(0, &S::RequestSendPartyInvitation, ObjectOf(1)), Codes{});
+	EXPECT_EQ(Send(1, &S::RequestSendPartyInvitation, ObjectOf(0)), Codes{22});
+	EXPECT_EQ(Send(1, &S::RequestAcceptPartyInvitation), Codes{});
+	EXPECT_EQ(parties.TryGetParty(OnServer(0).PartyId())->GetMemberIds(), (std::vector{Id(0), Id(1)}));
+	EXPECT_EQ(parties.parties.size(), 3u);
+}
+
 TEST_F(Groups, MembersGetTheWholeGuildWhenTheyJoinReturnOrChangeTheMap)
 {
 	const PeerScope scope(host.App());

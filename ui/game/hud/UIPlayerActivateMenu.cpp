@@ -60,7 +60,7 @@ void UIPlayerActivateMenu::UpdateUI()
 	const auto canInvite = [&](auto &group)
 	{ return player && group && group->CanInvite(player->Id()) && Data() && !group->IsMember(Data()->Id()); };
 	SetActive(partyInviteObjects, session && canInvite(session->Parties().clientParty));
-	SetActive(newPartyObjects, session && !session->Parties().clientParty && Data() && Data()->PartyId() <= 0);
+	SetActive(newPartyObjects, session && !session->Parties().clientParty);
 	SetActive(guildInviteObjects, session && canInvite(session->Guilds().clientGuild));
 }
 

@@ -17,7 +17,7 @@ public:
 
 	Ref<UICharacter> uiCharacter;
 	std::vector<Ref<SceneObject>> partyInviteObjects, guildInviteObjects; // active while the local player may invite
-	std::vector<Ref<SceneObject>> newPartyObjects;                        // active while neither has a party
+	std::vector<Ref<SceneObject>> newPartyObjects;                        // active while they have no party
 
 	void OnClickSendDealingRequest();
 	void OnClickSendPartyInvitation();

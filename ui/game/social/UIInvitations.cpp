@@ -1,7 +1,5 @@
 #include "ui/game/social/UIInvitations.h"
 
-#include "character/social/PartyData.h"
-#include "ui/game/social/UIParty.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 #include "world/social/PlayerSocial.h"
 
@@ -11,15 +9,7 @@ namespace Talvaro
 void UIPartyInvitation::SendAnswer(BasePlayerCharacterEntity &localPlayer, bool isAccepted)
 {
 	PlayerSocial &social = localPlayer.Social();
-	if (!isAccepted)
-	{
-		social.RequestDeclinePartyInvitation();
-		return;
-	}
-	// Two players who invite each other to a new party at the same moment each have one of their own.
-	if (const PartyData *own = UIParty::Party(); own && own->CountMember() == 1)
-		social.RequestLeaveParty();
-	social.RequestAcceptPartyInvitation();
+	isAccepted ? social.RequestAcceptPartyInvitation() : social.RequestDeclinePartyInvitation();
 }
 
 void UIGuildInvitation::Describe(ClassInfo<UIGuildInvitation> &c)

@@ -277,6 +277,35 @@ TEST_F(MapSocialTest, AChangeThatCannotBeStoredIsUndoneAndBothSidesAreTold)
 	ExpectAgreement();
 }
 
+TEST_F(MapSocialTest, AcceptingAnInvitationLeavesAPartyOfOneInTheSameStep)
+{
+	Client &ada = Join("Ada"), &bo = Join("Bo", "Island");
+	for (Client *client : {&ada, &bo})
+		OnServer(*client, [](auto &map, Player &player) { map.Parties().CreateParty(player, false, false); });
+	Rest();
+	Warp(bo, "Field"); // the other server still knows their party
+	Rest();
+	const std::int32_t own = bo.Player()->PartyId();
+	const auto join = [&]
+	{ OnServer(ada, [&](auto &map, Player &player) { map.Parties().AddPartyMember(player, *cluster.OnServer(bo)); }); };
+
+	cluster.BreakSaves();
+	join();
+	cluster.Run(1.0f);
+	cluster.MendSaves();
+	Rest();
+	EXPECT_EQ(bo.Player()->PartyId(), own) << "what can't be stored is undone";
+	ExpectAgreement();
+
+	join();
+	Rest();
+	EXPECT_EQ(bo.Player()->PartyId(), ada.Player()->PartyId());
+	EXPECT_FALSE(cluster.Database().ReadParty(own));
+	for (auto *server : cluster.Servers())
+		EXPECT_FALSE(server->Map().Parties().TryGetParty(own));
+	ExpectAgreement();
+}
+
 TEST_F(MapSocialTest, ChangesThatCrossEndInOneState)
 {
 	Client &ada = Join("Ada"), &bo = Join("Bo"), &cy = Join("Cy", "Island");

@@ -332,6 +332,7 @@ TEST_F(SocialWindows, AFullChatLeavesAFullPartyVisibleOnTheSmallestScreen)
 
 TEST_F(SocialWindows, SomebodyWithoutAPartyInvitesToANewOne)
 {
+	OnHost([&] { host.Manager().Parties().CreateParty(*host.Player(), false, false); }); // to invite the guest
 	BaseUISceneGameplay::Singleton()->SetActivePlayerCharacter(yard.guest.Copy(host));
 	yard.Run(0.2f);
 	EXPECT_FALSE(IsShown("PlayerActivateMenu/InviteToParty"));
