@@ -45,6 +45,12 @@ template <auto... Values> EnumTable MakeEnumTable()
 	return {__PRETTY_FUNCTION__, candidates};
 }
 
+template <auto Value> constexpr bool HasName()
+{
+	const std::string_view signature = __PRETTY_FUNCTION__; // ends in "Taste::Sweet]" or "(Taste)7]"
+	return signature[signature.find_last_of(":)") + 1] > '9';
+}
+
 template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int, Indices...>)
 {
 	return MakeEnumTable<static_cast<E>(Indices <= maxEnumerator<E> + 1 ? Indices - 1
@@ -55,6 +61,7 @@ template <class E, int... Indices> EnumTable ProbeEnum(std::integer_sequence<int
 template <class E> const EnumTable &EnumNames()
 {
 	static_assert(std::is_enum_v<E> && !std::is_convertible_v<E, int>, "E must be an enum class");
+	static_assert(!Detail::HasName<static_cast<E>(maxEnumerator<E> + 1)>(), "maxEnumerator<E> is too small");
 	constexpr int flags = sizeof(E) >= 4 && maxEnumerator<E> == 126 ? 24 : 0;
 	static const EnumTable table =
 		Detail::ProbeEnum<E>(std::make_integer_sequence<int, maxEnumerator<E> + 2 + flags>());
