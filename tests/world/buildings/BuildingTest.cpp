@@ -707,6 +707,24 @@ TEST(Buildings, WhoeverEntersAmongOthersWallsAppearsOutside)
 	}
 }
 
+TEST(Buildings, WhoeverEntersBelowTheLandAppearsOnIt)
+{
+	Homestead world;
+	Peer &host = world.host, &guest = world.Join();
+	const struct
+	{
+		Vector3 stored, found;
+	} cases[] = {{{8, -0.7f, 3}, {8, 0, 3}}, {{8, -15, 3}, {8, 0, 3}}, {{60, -3, 0}, {23.5f, 0, 0}}};
+	for (const auto &c : cases)
+	{
+		guest.Do([&] { guest.Manager().Leave(); });
+		world.Wait(1.0f);
+		guest.Character().currentPosition = c.stored;
+		world.Enter(guest);
+		EXPECT_LT(Distance(host.Copy(guest)->Position(), c.found), 0.5f) << c.stored.x << " " << c.stored.y;
+	}
+}
+
 TEST(Buildings, TheServerRepeatsTheGhostsCheck)
 {
 	Homestead world({.delay = 0.15, .loss = 0.05f});
