@@ -555,22 +555,22 @@ bool ResetSkills(IPlayerCharacterData &character, std::int16_t itemIndex)
 	return true;
 }
 
-bool IncreaseAge(IPlayerCharacterData &character)
+int IncreaseAge(IPlayerCharacterData &character)
 {
 	const int index = IndexOfAttribute(character, AgeId());
 	if (index < 0)
 	{
 		if (!GameInstance::Attributes().Contains(AgeId()))
-			return false;
+			return 0;
 		character.Attributes().Add(CharacterAttribute::Create(AgeId(), 1));
-		return true;
+		return 1;
 	}
+	constexpr int pointsPerDay = 100;
 	const Shared<CharacterAttribute> record = character.Attributes()[index];
-	if (record->amount == maxPoints)
-		return false;
-	++record->amount;
+	const int change = record->amount < maxPoints ? 1 : 1 - pointsPerDay;
+	record->amount = static_cast<std::int16_t>(record->amount + change);
 	character.Attributes().Set(index, record);
-	return true;
+	return change;
 }
 
 int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId)

@@ -60,9 +60,9 @@ bool AddSkill(IPlayerCharacterData &character, GameMessage &gameMessage, std::in
 			  std::int16_t itemIndex);
 bool ResetAttributes(IPlayerCharacterData &character, std::int16_t itemIndex);
 bool ResetSkills(IPlayerCharacterData &character, std::int16_t itemIndex);
-// Server: advances the "Age" attribute by one; the only way to raise it without an item. Returns false at the maximum,
-// in which case the caller must not deduct a point.
-bool IncreaseAge(IPlayerCharacterData &character);
+// Server: advances the "Age" attribute by one; the only way to raise it without an item. At the end of its range, it
+// goes back by a day. Returns the change, by which the caller lowers the stat points.
+int IncreaseAge(IPlayerCharacterData &character);
 
 // These return -1 if there is no match.
 int IndexOfHotkey(IPlayerCharacterData &character, std::string_view hotkeyId);

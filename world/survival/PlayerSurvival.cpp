@@ -5,6 +5,7 @@
 #include <numbers>
 #include <utility>
 
+#include "character/records/CharacterLookups.h"
 #include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/CharacterDataCache.h"
 #include "core/game/GameInstance.h"
@@ -27,10 +28,15 @@ namespace Talvaro
 namespace
 {
 
+std::int32_t AgeId()
+{
+	static const std::int32_t id = GenericUtils::GenerateHashId("Age");
+	return id;
+}
+
 float AgeOf(const ICharacterData &character)
 {
-	static const int ageId = GenericUtils::GenerateHashId("Age");
-	Attribute *age = GameInstance::Attributes().Find(ageId);
+	Attribute *age = GameInstance::Attributes().Find(AgeId());
 	return age ? CharacterDataCacheManager::GetCaches(character).Attributes.Get(age) : 0.0f;
 }
 
@@ -58,12 +64,18 @@ double PlayerSurvival::Days() const
 	return day + timeOfDay;
 }
 
-// Otherwise the day would flicker for a player whose age is half a day away.
+// Otherwise the day would flicker for a player whose age is half a day away, and go back with an age at its end.
 void PlayerSurvival::KeepDaysAhead()
 {
 	const SunEntity *sun = SunEntity::Find(App());
-	if (!daysAhead && sun && sun->GetNetworkIdentity().IsSpawned())
+	const int index = IndexOfAttribute(Player(), AgeId());
+	if (!sun || !sun->GetNetworkIdentity().IsSpawned() || index < 0)
+		return;
+	const int previous = std::exchange(lastAge, Player().Attributes()[index]->amount);
+	if (!daysAhead)
 		daysAhead = Days() - Age() / (2.0 * AgeStepsPerHalfDay);
+	else if (lastAge < previous)
+		++*daysAhead;
 }
 
 void PlayerSurvival::Update()
@@ -72,8 +84,8 @@ void PlayerSurvival::Update()
 	{
 		if (!sunTime)
 			StartAgeing(*sun);
-		KeepDaysAhead();
 		CatchUpWithSun();
+		KeepDaysAhead();
 		UpdateWaves(*sun);
 	}
 	if (Player().IsOwnerClient() && !isitemChecked)
@@ -121,9 +133,8 @@ void PlayerSurvival::CatchUpWithSun()
 		return;
 	const double now = sun->HalvesSinceSunrise(), previous = *std::exchange(sunTime, now);
 	ageProgress += (now - previous + (now < previous ? 2.0 : 0.0)) * AgeStepsPerHalfDay;
-	for (; ageProgress >= 1.0; ageProgress -= 1.0)
-		if (IncreaseAge(Player())) // the age counts as stat points, which it must not add to
-			Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - 1));
+	for (; ageProgress >= 1.0; ageProgress -= 1.0) // the age counts as stat points, which it must not add to
+		Player().SetStatPoint(Saturate<std::int16_t>(Player().StatPoint() - IncreaseAge(Player())));
 }
 
 // A wave that falls due by day, at an interval of half a day for example, waits for the night. Whoever is safe gets it

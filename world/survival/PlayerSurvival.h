@@ -52,6 +52,7 @@ private:
 	void ItemCheck();
 
 	std::optional<double> daysAhead; // by which the day exceeds the age; none: not known yet
+	int lastAge = 0;                 // the attribute's own points, in the last frame
 
 	// Server.
 	std::optional<double> sunTime; // up to which the player has aged, in halves of the day; none: not started

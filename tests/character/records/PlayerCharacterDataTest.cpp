@@ -211,13 +211,13 @@ TEST(PlayerCharacterData, OnlyTimeRaisesAge)
 	hero.statPoint = 50;
 	GameMessage message;
 	EXPECT_FALSE(AddAttribute(hero, message, IdOf("Age"), 1, -1));
-	EXPECT_TRUE(IncreaseAge(hero));
+	EXPECT_EQ(IncreaseAge(hero), 1);
 	EXPECT_FALSE(AddAttribute(hero, message, IdOf("Age"), 1, -1));
 	EXPECT_EQ(AmountOf(hero, "Age"), 1);
 	hero.attributes[0]->amount = 32766;
-	EXPECT_TRUE(IncreaseAge(hero));
-	EXPECT_FALSE(IncreaseAge(hero));
-	EXPECT_EQ(AmountOf(hero, "Age"), 32767);
+	EXPECT_EQ(IncreaseAge(hero), 1);
+	EXPECT_EQ(IncreaseAge(hero), -99);
+	EXPECT_EQ(AmountOf(hero, "Age"), 32668);
 }
 
 TEST(PlayerCharacterData, CloneIsShallowAndCopyIsDeep)

@@ -209,6 +209,37 @@ TEST(PlayerSurvival, WhoeverIsSafeGetsTheirWaveOnSteppingOut)
 	EXPECT_EQ(count(), 1u) << "only once";
 }
 
+// 68 hours of play fill the age.
+TEST(PlayerSurvival, DaysAndWavesGoOnAtTheEndOfTheAge)
+{
+	std::string tables = "\"Wave0\"";
+	for (int i = 0; i < 330; ++i)
+		tables += ", \"Wave0\"";
+	CombatWorld world({.files = SunnyArena(50, 2,
+										   R"("UITextsurvivalDay": {"Text": {}},
+		"MoreWaves": {"WaveSpawnArea": {"spawnMonsterTables": [)" +
+											   tables + "]}},")});
+	auto &guest = world.Join();
+	BasePlayerCharacterEntity *heroes[] = {&AddAgedHero(world, world.Host(), 32760), &AddAgedHero(world, guest, 32760)};
+	heroes[1]->userId = "Bo";
+	const struct
+	{
+		float seconds; // of which a night has 25 and a day 50
+		const char *day;
+		std::size_t monsters;
+	} cases[] = {{3.2f, "Day 327.6", 2}, {3.0f, "Day 327.7", 2}, {20.0f, "Day 328.0", 0}, {45.0f, "Day 328.5", 2}};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.day);
+		world.Run(c.seconds, 0.1f);
+		for (const auto &peer : world.Peers())
+			EXPECT_EQ(peer->App().scenes.Find("UITextsurvivalDay")->Get<Text>()->GetText(), c.day);
+		EXPECT_EQ(world.Host().App().scenes.All<BaseMonsterCharacterEntity>().size(), c.monsters);
+		for (const auto *hero : heroes)
+			EXPECT_EQ(hero->Survival().Age() + static_cast<float>(hero->StatPoint()), 32760.0f);
+	}
+}
+
 TEST(PlayerSurvival, AGuestCountsTheirOwnDaysByTheWorldsSun)
 {
 	const struct
