@@ -358,6 +358,18 @@ IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character,
 	return character;
 }
 
+void EnsureKnownMap(PlayerCharacterData &character)
+{
+	if (GameInstance::MapInfos().Contains(character.currentMapName))
+		return;
+	const PlayerCharacter *characterClass = GameInstance::PlayerCharacters().Find(character.DataId());
+	if (const BaseMapInfo *map = characterClass ? characterClass->StartMap() : nullptr)
+	{
+		character.currentMapName = map->Id();
+		character.currentPosition = map->startPosition;
+	}
+}
+
 IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character)
 {
 	const PlayerCharacter *database = GameInstance::PlayerCharacters().Find(character.DataId());

@@ -46,6 +46,9 @@ IPlayerCharacterData &CloneTo(IPlayerCharacterData &from, IPlayerCharacterData &
 IPlayerCharacterData &SetNewPlayerCharacterData(IPlayerCharacterData &character, std::string characterName,
 												std::int32_t dataId, std::int32_t entityId);
 
+// A character whose map no longer exists returns to the start of its class.
+void EnsureKnownMap(PlayerCharacterData &character);
+
 // Reconciles a loaded character with the current game data. Points in removed attributes and skills are refunded.
 IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character);
 // Of the ids of all that saves name, and of the highest item levels and sockets. Validation by a game with another

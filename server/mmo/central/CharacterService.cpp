@@ -187,6 +187,7 @@ auto CharacterService::HandleRequestSelectCharacter(ConnectionId connection, std
 	if (!character)
 		co_return Response{Response::Error::InvalidCharacterData};
 
+	EnsureKnownMap(*character);
 	const auto map = central.mapServerPeersBySceneName.find(character->currentMapName);
 	if (map == central.mapServerPeersBySceneName.end())
 		co_return Response{Response::Error::MapNotReady};

@@ -112,6 +112,8 @@ Routine PlayerEntry::SetPlayerReadyRoutine(PendingSpawnPlayerCharacter request)
 		manager.Disconnect(request.connectionId);
 		co_return;
 	}
+	if (account->character)
+		EnsureKnownMap(*account->character);
 	if (CanEnter(request, *account))
 	{
 		co_await WaitForRemoveRelay(request.selectCharacterId);

@@ -2,11 +2,10 @@
 
 #include "character/records/CharacterLookups.h"
 #include "character/records/PlayerCharacterData.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "character/stats/StatTotals.h"
-#include "core/actors/PlayerCharacter.h"
 #include "core/contracts/BaseGameSaveSystem.h"
 #include "core/game/GameInstance.h"
-#include "core/maps/BaseMapInfo.h"
 #include "core/rules/Attribute.h"
 #include "model/base/BaseCharacterModel.h"
 #include "session/lan/LanRpgNetworkManager.h"
@@ -17,24 +16,6 @@
 
 namespace Talvaro
 {
-
-namespace
-{
-
-// A character whose map no longer exists returns to the start of its class.
-void EnsureKnownMap(PlayerCharacterData &character)
-{
-	if (GameInstance::MapInfos().Contains(character.currentMapName))
-		return;
-	const PlayerCharacter *characterClass = GameInstance::PlayerCharacters().Find(character.DataId());
-	if (const BaseMapInfo *map = characterClass ? characterClass->StartMap() : nullptr)
-	{
-		character.currentMapName = map->Id();
-		character.currentPosition = map->startPosition;
-	}
-}
-
-}
 
 void UICharacterList::Describe(ClassInfo<UICharacterList> &c)
 {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "core/actors/PlayerCharacter.h"
 #include "core/game/BaseGameData.h"
 #include "core/game/GameInstance.h"
 #include "engine/core/math/Argon2.h"
@@ -391,6 +392,26 @@ TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
 	EXPECT_EQ(Wait(deletion).code, Code::Success);
 	const auto list = Wait(List(stranger));
 	EXPECT_TRUE(list.code == Code::Success && list.characters.empty());
+}
+
+TEST_F(AccountsTest, WhoeverStoodOnARemovedMapEntersAtTheStartOfTheirClass)
+{
+	Client &ann = Member("Ann");
+	Sql("UPDATE characters SET currentMapName='Gone', currentPositionX=70");
+	cluster.StartChat();
+	cluster.StartMapSpawn();
+	ASSERT_TRUE(cluster.RunUntil([&] { return cluster.IsReady(); }));
+	EXPECT_EQ(Wait(Select(ann, ann.characterId)).error, Selection::Error::MapNotReady) << "the start map is closed";
+	for (TestCluster::Server *server : {cluster.CentralServer(), cluster.MapServer("Field")})
+		server->Do(
+			[]
+			{
+				for (const auto &[id, characterClass] : GameInstance::PlayerCharacters())
+					characterClass->startMap = GameInstance::MapInfos().Find("Field");
+			});
+	EXPECT_EQ(Wait(Select(ann, ann.characterId)).sceneName, "Field");
+	cluster.Enter(ann, cluster.MapServer("Field"));
+	EXPECT_LT(Length(ann.Player()->Position()), 1.0f);
 }
 
 TEST_F(AccountsTest, AFailedJobIsATimeout)
