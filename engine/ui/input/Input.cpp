@@ -117,6 +117,7 @@ bool Input::IsForNextFrame(const RawEvent &event) const
 	case RawEvent::Kind::Key:
 		return event.isDown && (followsReturn || (WasPressed(event.key) && !IsHeld(event.key)));
 	case RawEvent::Kind::Text:
+	case RawEvent::Kind::Composition:
 		return followsReturn;
 	case RawEvent::Kind::Touch:
 		return event.phase == TouchPhase::Began &&

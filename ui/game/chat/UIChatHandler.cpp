@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "core/contracts/BaseGMCommands.h"
 #include "core/game/GameInstance.h"
@@ -32,10 +33,20 @@ struct ChatHistory : Object
 	{
 		if (const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 			!session || !session->IsClient())
+		{
 			messages.clear();
+			openLine.reset();
+		}
+	}
+
+	void OnTyped(const std::string &text)
+	{
+		if (openLine)
+			openLine = text;
 	}
 
 	std::deque<ChatMessage> messages;
+	std::optional<std::string> openLine; // in the field that is open, for the one of the next map
 };
 
 // Names may contain blanks. Returns the longest known name that `text` begins with, else its first word.
@@ -162,9 +173,19 @@ void UIChatHandler::OnShowing()
 {
 	Listen(BaseGameNetworkManager::Singleton(), &BaseGameNetworkManager::onClientReceiveChat,
 		   &UIChatHandler::OnReceiveChat);
+	auto &history = App().Get<ChatHistory>();
 	if (auto *changed = uiEnterChatField ? uiEnterChatField->OnValueChanged() : nullptr)
+	{
 		Listen(EventSource<const std::string &>{*uiEnterChatField, *changed}, &UIChatHandler::OnInputFieldValueChange);
+		changed->Add(&history, &ChatHistory::OnTyped); // also of a syllable that is committed as the field ends
+	}
+	const auto openLine = history.openLine;
 	SetEnterChatFieldVisible(false);
+	if (openLine)
+	{
+		SetEnterChatMessage(*openLine);
+		ShowEnterChatField();
+	}
 	areLinesStale = true;
 }
 
@@ -274,6 +295,7 @@ void UIChatHandler::OnInputFieldValueChange(const std::string &text)
 void UIChatHandler::SetEnterChatFieldVisible(bool isVisible)
 {
 	enterChatFieldVisible = isVisible;
+	App().Get<ChatHistory>().openLine = isVisible ? std::optional(EnterChatMessage()) : std::nullopt;
 	SwitchObjects(enterChatActiveObjects, enterChatInactiveObjects, isVisible);
 	uiTextDraft.SetText(EscapeTags(EnterChatMessage()));
 	SetActive(noDraftObject, EnterChatMessage().empty());

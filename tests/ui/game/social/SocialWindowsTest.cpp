@@ -204,10 +204,16 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 	Type("또 만나");
 	yard.GetInput().FeedComposition("요", 1);
 	Click("Chat/Send");
-	for (int i = 0; i < 2; ++i)
+	// In a long frame, the first syllable comes together with the Return that opens the chat.
+	for (const bool isDown : {true, false})
+		yard.GetInput().FeedKey(Key::Return, isDown);
+	yard.GetInput().FeedComposition("네", 1);
+	yard.Run(0.2f);
+	for (int i = 0; i < 3; ++i)
 		yard.Press(Key::Return);
 	EXPECT_TRUE(chat.EnterChatFieldVisible()) << "the kept command alone";
-	EXPECT_THAT(Column("Chat/Lines", "Words"), ElementsAre("(all) Guest: 안녕하세요", "(all) Guest: 또 만나요"));
+	EXPECT_THAT(Column("Chat/Lines", "Words"),
+				ElementsAre("(all) Guest: 안녕하세요", "(all) Guest: 또 만나요", "(all) Guest: 네"));
 
 	ClickEntry("Chat/Lines", 0);
 	Type("psst");
@@ -235,9 +241,15 @@ TEST_F(SocialWindows, TheChatShowsTheLastLinesAsTypedUntilTheSessionEnds)
 			host.Manager().Chat().EnterChat(ChatChannel::Global, "{0}</color>\n<color=orange>Restart", "Host", "");
 		});
 	const Ref<UIChatHandler> before = &Get<UIChatHandler>("Chat");
+	yard.Press(Key::Return);
+	Type("Wait for");
+	yard.GetInput().FeedComposition("나", 1);
+	yard.Frame();
 	host.Do([&] { host.Manager().WarpCharacter(*host.Player(), "Island", Zero); });
 	ASSERT_TRUE(yard.session.RunUntil([&] { return !before && yard.guest.Player(); }));
 	yard.Run(0.2f);
+	Type(" me");
+	EXPECT_EQ(Get<UIChatHandler>("Chat").EnterChatMessage(), "Wait for나 me") << "typed across the change of map";
 	const std::vector<std::string> lines = Column("Chat/Lines", "Words");
 	ASSERT_EQ(lines.size(), 30u);
 	EXPECT_EQ(lines.front(), "(all) Host: 1");
