@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 struct SDL_Window;
@@ -10,6 +11,7 @@ namespace Talvaro
 
 class Application;
 class Input;
+class InputMethod;
 
 // The SDL window. Translates its events into the peer's input.
 class GameWindow
@@ -34,11 +36,13 @@ public:
 private:
 	Application &app;
 	Input &input;
+	std::unique_ptr<InputMethod> inputMethod;
 	SDL_Window *window = nullptr;
 	SDL_Cursor *cursors[3] = {};
 	int width, height;
 	int cursor = 0;
 	bool isLocked = false, isComposing = false;
+	bool isKept = false; // by the input method: the key of the X event that is being handled
 };
 
 }

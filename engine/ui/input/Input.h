@@ -56,6 +56,7 @@ public:
 	bool wantsTextInput = false;       // enables the IME and the on-screen keyboard
 	Vector2 caretPosition{0.0f, 0.0f}; // bottom left of the caret, for the IME candidate list
 	float caretHeight = 0.0f;
+	std::function<void()> endComposition; // the field has kept what is being composed: a commit would double it
 	// Access to the system clipboard. If unset, the peer uses a local one.
 	std::function<std::string()> readClipboard;
 	std::function<void(const std::string &)> writeClipboard;

@@ -111,8 +111,13 @@ void InputField::Deactivate()
 	if (!isEditing)
 		return;
 	isEditing = false;
-	// The player has seen the syllable that is being composed. The input method's own commit would come too late.
-	Insert(std::exchange(composition, {}));
+	// The player has seen the syllable that is being composed.
+	if (!composition.empty())
+	{
+		Insert(std::exchange(composition, {}));
+		if (const auto &end = App().Get<Input>().endComposition)
+			end();
+	}
 	selectionAnchor = caret;
 	scrollX = 0.0f;
 	InvalidatePaint();
@@ -365,11 +370,11 @@ void InputField::UpdateCaretBlink()
 std::string InputField::DisplayText(int *displayCaret) const
 {
 	std::u32string display = ToCodePoints(text);
-	if (IsMasked())
-		display.assign(display.size(), U'●');
 	const int at = std::min(caret, static_cast<int>(display.size()));
 	const std::u32string composed = ToCodePoints(composition);
 	display.insert(static_cast<std::size_t>(at), composed);
+	if (IsMasked())
+		display.assign(display.size(), U'●');
 	if (displayCaret)
 		*displayCaret =
 			at + (composed.empty() ? 0 : std::clamp(compositionCaret, 0, static_cast<int>(composed.size())));

@@ -156,6 +156,18 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	field.SetText("much too long a name");
 	EXPECT_THAT(events, ElementsAre("much too lon"));
 
+	// A field that loses the focus keeps the syllable, which the input method must not carry on with.
+	field.SetText("");
+	int endedCompositions = 0;
+	input.endComposition = [&] { ++endedCompositions; };
+	driver.Click("Names/Name");
+	input.FeedComposition("주", 1);
+	peer.Frame();
+	driver.Click("Password");
+	EXPECT_EQ(field.GetText(), "주");
+	driver.Click("Names/Name");
+	EXPECT_EQ(endedCompositions, 1);
+
 	// A click into a composition leaves the caret where it was.
 	field.SetText("ab");
 	driver.Click("Names/Name");

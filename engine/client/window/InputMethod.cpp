@@ -1,0 +1,147 @@
+#include "engine/client/window/InputMethod.h"
+
+#include <vector>
+
+#include <SDL_syswm.h>
+#include <X11/Xutil.h>
+#include <dbus/dbus.h>
+#undef None // an X11 macro
+
+#include "engine/ui/input/Input.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+// Returns null after an error or a second. The name is fcitx's, too.
+template <class... A>
+DBusMessage *CallInputMethod(DBusConnection *bus, const char *path, const char *interface, const char *method,
+							 const A &...arguments)
+{
+	DBusMessage *call = dbus_message_new_method_call("org.freedesktop.portal.IBus", path, interface, method);
+	dbus_message_append_args(call, arguments..., DBUS_TYPE_INVALID);
+	dbus_message_set_auto_start(call, false);
+	DBusMessage *reply = dbus_connection_send_with_reply_and_block(bus, call, 1000, nullptr);
+	dbus_message_unref(call);
+	return reply;
+}
+
+void CollectStrings(DBusMessageIter &at, std::vector<std::string> &strings)
+{
+	for (int type = 0; (type = dbus_message_iter_get_arg_type(&at)) != DBUS_TYPE_INVALID; dbus_message_iter_next(&at))
+		if (type == DBUS_TYPE_STRING)
+		{
+			const char *text = nullptr;
+			dbus_message_iter_get_basic(&at, &text);
+			strings.emplace_back(text);
+		}
+		else if (dbus_type_is_container(type))
+		{
+			DBusMessageIter inner;
+			dbus_message_iter_recurse(&at, &inner);
+			CollectStrings(inner, strings);
+		}
+}
+
+}
+
+InputMethod::InputMethod(Input &input) : input(input), bus(dbus_bus_get_private(DBUS_BUS_SESSION, nullptr))
+{
+	if (bus)
+		dbus_connection_set_exit_on_disconnect(bus, false);
+}
+
+InputMethod::~InputMethod()
+{
+	if (!bus)
+		return;
+	dbus_connection_close(bus);
+	dbus_connection_unref(bus);
+}
+
+template <class... A> bool InputMethod::Call(const char *method, const A &...arguments)
+{
+	if (context.empty())
+		return false;
+	DBusMessage *reply =
+		CallInputMethod(bus, context.c_str(), "org.freedesktop.IBus.InputContext", method, arguments...);
+	if (!reply)
+	{
+		context.clear(); // It has ended. SetFocus looks for another.
+		return false;
+	}
+	dbus_bool_t result = false;
+	dbus_message_get_args(reply, nullptr, DBUS_TYPE_BOOLEAN, &result, DBUS_TYPE_INVALID);
+	dbus_message_unref(reply);
+	return result;
+}
+
+void InputMethod::SetFocus(bool value)
+{
+	const char *name = "game", *path = nullptr;
+	if (DBusMessage *reply = bus && value && context.empty()
+								 ? CallInputMethod(bus, "/org/freedesktop/IBus", "org.freedesktop.IBus.Portal",
+												   "CreateInputContext", DBUS_TYPE_STRING, &name)
+								 : nullptr)
+	{
+		if (dbus_message_get_args(reply, nullptr, DBUS_TYPE_OBJECT_PATH, &path, DBUS_TYPE_INVALID))
+			context = path;
+		dbus_message_unref(reply);
+		const dbus_uint32_t capabilities = 1 | 8; // shows compositions, reports the focus
+		Call("SetCapabilities", DBUS_TYPE_UINT32, &capabilities);
+	}
+	Call(value ? "FocusIn" : "FocusOut");
+}
+
+void InputMethod::Reset()
+{
+	Call("Reset");
+	while (DBusMessage *late = context.empty() ? nullptr : dbus_connection_pop_message(bus))
+		dbus_message_unref(late);
+}
+
+bool InputMethod::HandleKey(const SDL_SysWMmsg &message)
+{
+	XEvent event = message.msg.x11.event;
+	if (event.type != KeyPress && event.type != KeyRelease)
+		return false;
+	KeySym keysym = 0;
+	XLookupString(&event.xkey, nullptr, 0, &keysym, nullptr);
+	const auto symbol = static_cast<dbus_uint32_t>(keysym);
+	const dbus_uint32_t code = event.xkey.keycode - 8;
+	const dbus_uint32_t state = event.xkey.state | (event.type == KeyRelease ? 1u << 30 : 0u);
+	const bool isKept =
+		Call("ProcessKeyEvent", DBUS_TYPE_UINT32, &symbol, DBUS_TYPE_UINT32, &code, DBUS_TYPE_UINT32, &state);
+	// fcitx tells what it has composed after the reply, but before the next one.
+	Call("SetCursorLocation", DBUS_TYPE_INT32, &caret[0], DBUS_TYPE_INT32, &caret[1], DBUS_TYPE_INT32, &caret[2],
+		 DBUS_TYPE_INT32, &caret[3]);
+	return !Update() && isKept;
+}
+
+bool InputMethod::Update()
+{
+	bool isHandedBack = false;
+	if (!context.empty())
+		dbus_connection_read_write(bus, 0);
+	while (DBusMessage *signal = context.empty() ? nullptr : dbus_connection_pop_message(bus))
+	{
+		const auto is = [&](const char *name) { return dbus_message_has_member(signal, name) != 0; };
+		DBusMessageIter arguments;
+		std::vector<std::string> strings; // the name of the text's type, the text, the names of its looks
+		if (dbus_message_iter_init(signal, &arguments))
+			CollectStrings(arguments, strings);
+		const std::string text = strings.size() > 1 ? strings[1] : "";
+		if (is("CommitText"))
+			input.FeedText(text);
+		else if (is("UpdatePreeditText") || is("HidePreeditText"))
+			input.FeedComposition(text, static_cast<int>(text.size()));
+		else if (is("ForwardKeyEvent"))
+			isHandedBack = true;
+		dbus_message_unref(signal);
+	}
+	return isHandedBack;
+}
+
+}
