@@ -521,6 +521,7 @@ private:
 	void ReloadCertificate()
 	{
 		nextCertificateReload = std::chrono::steady_clock::now() + settings.certificateReloadInterval;
+		const bool hadProblem = hasCertificateExpired || !certificateProblem.empty();
 		std::string problem;
 		try
 		{
@@ -541,6 +542,8 @@ private:
 			LogError("[WebSocketTransport] The certificate {} has expired: nobody can connect to port {}",
 					 settings.certificateFile, Port());
 		hasCertificateExpired = isExpired;
+		if (hadProblem && !isExpired && problem.empty())
+			LogInfo("[WebSocketTransport] Port {} now uses {}", Port(), settings.certificateFile);
 	}
 
 	// Until the socket is closed.

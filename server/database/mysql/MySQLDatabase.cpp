@@ -173,10 +173,13 @@ std::unique_ptr<SqlConnection> MySQLDatabase::OpenConnection()
 		const Json config = ConfigReader::ReadFile(configPath);
 		ConfigReader::ReadConfigs(config, "mySqlUsername", settings.username, username);
 		ConfigReader::ReadConfigs(config, "mySqlPassword", settings.password, password);
+		hasConfigMistake = false;
 	}
 	catch (const ConfigError &) // its text may hold the password
 	{
-		LogWarning("[MySQLDatabase] There is a mistake in {}: the user and password of the start are used", configPath);
+		if (!hasConfigMistake.exchange(true))
+			LogWarning("[MySQLDatabase] There is a mistake in {}: the user and password of the start are used",
+					   configPath);
 	}
 	return std::make_unique<MySQLConnection>(settings);
 }

@@ -53,6 +53,7 @@ private:
 	const std::string serverId; // random; this server's row in `serversave`
 	MySQLLocks locks;
 	std::atomic<bool> isShuttingDown = false;
+	std::atomic<bool> hasConfigMistake = false; // logged, and not mended since
 
 	std::mutex saveMutex;
 	std::int64_t saveNumber = 0;

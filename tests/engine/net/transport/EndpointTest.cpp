@@ -275,12 +275,12 @@ TEST(Endpoint, UsesARenewedCertificateOnceItIsWhole)
 	const TransportCases files;
 	const std::string certificate = files.folder / "certificate.pem", key = files.folder / "key.pem",
 					  spare = files.folder / "spare.pem";
-	std::vector<std::string> problems;
+	std::vector<std::string> lines;
 	const LogListener listener(
-		[&](LogLevel level, const std::string &line)
+		[&](LogLevel, const std::string &line)
 		{
-			if (level == LogLevel::Error)
-				problems.push_back(line);
+			if (line.find(certificate) != line.npos)
+				lines.push_back(line);
 		});
 	TestPeer peer;
 	Server server(*peer, MakeWebSocketTransport({.isSecure = true,
@@ -306,18 +306,19 @@ TEST(Endpoint, UsesARenewedCertificateOnceItIsWhole)
 	reload();
 	reload();
 	EXPECT_TRUE(isShown(spare));
-	EXPECT_THAT(problems, ElementsAre(HasSubstr("can't be renewed")));
+	EXPECT_THAT(lines, ElementsAre(HasSubstr("can't be renewed")));
 
 	std::filesystem::rename(files.folder / "newKey.pem", key);
 	reload();
 	EXPECT_TRUE(isShown(certificate));
 	EXPECT_FALSE(isShown(spare));
+	EXPECT_THAT(lines, ElementsAre(HasSubstr("can't be renewed"), HasSubstr("now uses")));
 
-	problems.clear();
+	lines.clear();
 	WriteCertificate(certificate, key, -1);
 	reload();
 	reload();
-	EXPECT_THAT(problems, ElementsAre(HasSubstr("has expired")));
+	EXPECT_THAT(lines, ElementsAre(HasSubstr("has expired")));
 }
 
 TEST(Endpoint, KeepsATlsConnectionPastTheHandshakeTimeout)

@@ -219,7 +219,9 @@ TEST(MySQLDatabase, ReadsUserAndPasswordForEachNewConnection)
 	} cases[] = {
 		{"another user", R"({"mySqlUsername": "new", "mySqlDbName": "other"})", "new"},
 		{"a mistake", R"({"mySqlUsername": )", "root"},
+		{"still there", R"({"mySqlUsername": )", "root"},
 	};
+	const LogCapture log;
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.what);
@@ -229,6 +231,7 @@ TEST(MySQLDatabase, ReadsUserAndPasswordForEachNewConnection)
 			database->AcquireConnection()->Scalar("SELECT USER() LIKE @user", {{"@user", std::string(c.user) + "@%"}}),
 			1);
 	}
+	EXPECT_EQ(log.Problems().size(), 1u);
 }
 
 // A misconfigured server reports the reason in one line.
