@@ -1,5 +1,6 @@
 #include "engine/client/window/InputMethod.h"
 
+#include <numeric>
 #include <vector>
 
 #include <SDL_syswm.h>
@@ -15,12 +16,15 @@ namespace Talvaro
 namespace
 {
 
-// Returns null after an error or a second. The name is fcitx's, too.
+// fcitx 5 answers to the name of ibus, too.
+constexpr const char *Ibus = "org.freedesktop.portal.IBus", *Fcitx4 = "org.freedesktop.portal.Fcitx";
+
+// Returns null after an error or a second.
 template <class... A>
-DBusMessage *CallInputMethod(DBusConnection *bus, const char *path, const char *interface, const char *method,
-							 const A &...arguments)
+DBusMessage *CallInputMethod(DBusConnection *bus, const char *service, const char *path, const char *interface,
+							 const char *method, const A &...arguments)
 {
-	DBusMessage *call = dbus_message_new_method_call("org.freedesktop.portal.IBus", path, interface, method);
+	DBusMessage *call = dbus_message_new_method_call(service, path, interface, method);
 	dbus_message_append_args(call, arguments..., DBUS_TYPE_INVALID);
 	dbus_message_set_auto_start(call, false);
 	DBusMessage *reply = dbus_connection_send_with_reply_and_block(bus, call, 1000, nullptr);
@@ -65,8 +69,9 @@ template <class... A> bool InputMethod::Call(const char *method, const A &...arg
 {
 	if (context.empty())
 		return false;
-	DBusMessage *reply =
-		CallInputMethod(bus, context.c_str(), "org.freedesktop.IBus.InputContext", method, arguments...);
+	DBusMessage *reply = CallInputMethod(
+		bus, isFcitx4 ? Fcitx4 : Ibus, context.c_str(),
+		isFcitx4 ? "org.fcitx.Fcitx.InputContext1" : "org.freedesktop.IBus.InputContext", method, arguments...);
 	if (!reply)
 	{
 		context.clear(); // It has ended. SetFocus looks for another.
@@ -80,17 +85,25 @@ template <class... A> bool InputMethod::Call(const char *method, const A &...arg
 
 void InputMethod::SetFocus(bool value)
 {
-	const char *name = "game", *path = nullptr;
-	if (DBusMessage *reply = bus && value && context.empty()
-								 ? CallInputMethod(bus, "/org/freedesktop/IBus", "org.freedesktop.IBus.Portal",
-												   "CreateInputContext", DBUS_TYPE_STRING, &name)
-								 : nullptr)
+	if (bus && value && context.empty())
 	{
-		if (dbus_message_get_args(reply, nullptr, DBUS_TYPE_OBJECT_PATH, &path, DBUS_TYPE_INVALID))
+		const char *name = "game", *path = nullptr;
+		DBusMessage *reply = CallInputMethod(bus, Ibus, "/org/freedesktop/IBus", "org.freedesktop.IBus.Portal",
+											 "CreateInputContext", DBUS_TYPE_STRING, &name);
+		isFcitx4 = !reply;
+		if (isFcitx4)
+			reply = CallInputMethod(bus, Fcitx4, "/org/freedesktop/portal/inputmethod", "org.fcitx.Fcitx.InputMethod1",
+									"CreateInputContext");
+		if (reply && dbus_message_get_args(reply, nullptr, DBUS_TYPE_OBJECT_PATH, &path, DBUS_TYPE_INVALID))
 			context = path;
-		dbus_message_unref(reply);
-		const dbus_uint32_t capabilities = 1 | 8; // shows compositions, reports the focus
-		Call("SetCapabilities", DBUS_TYPE_UINT32, &capabilities);
+		if (isFcitx4 && !context.empty()) // It tells everybody who listens, not only the client.
+			dbus_bus_add_match(bus, ("type='signal',path='" + context + "'").c_str(), nullptr);
+		if (reply)
+			dbus_message_unref(reply);
+		const dbus_uint32_t capabilities = 1 | 8;             // shows compositions, reports the focus
+		const dbus_uint64_t fcitx4Capabilities = 2 | 16 | 32; // shows compositions, keeps them when the focus leaves
+		isFcitx4 ? Call("SetCapability", DBUS_TYPE_UINT64, &fcitx4Capabilities)
+				 : Call("SetCapabilities", DBUS_TYPE_UINT32, &capabilities);
 	}
 	Call(value ? "FocusIn" : "FocusOut");
 }
@@ -111,12 +124,16 @@ bool InputMethod::HandleKey(const SDL_SysWMmsg &message)
 	XLookupString(&event.xkey, nullptr, 0, &keysym, nullptr);
 	const auto symbol = static_cast<dbus_uint32_t>(keysym);
 	const dbus_uint32_t code = event.xkey.keycode - 8;
-	const dbus_uint32_t state = event.xkey.state | (event.type == KeyRelease ? 1u << 30 : 0u);
-	const bool isKept =
-		Call("ProcessKeyEvent", DBUS_TYPE_UINT32, &symbol, DBUS_TYPE_UINT32, &code, DBUS_TYPE_UINT32, &state);
-	// fcitx tells what it has composed after the reply, but before the next one.
-	Call("SetCursorLocation", DBUS_TYPE_INT32, &caret[0], DBUS_TYPE_INT32, &caret[1], DBUS_TYPE_INT32, &caret[2],
-		 DBUS_TYPE_INT32, &caret[3]);
+	const dbus_bool_t isUp = event.type == KeyRelease;
+	const dbus_uint32_t state = event.xkey.state | (isUp && !isFcitx4 ? 1u << 30 : 0u);
+	const auto time = static_cast<dbus_uint32_t>(event.xkey.time);
+	const bool isKept = isFcitx4 ? Call("ProcessKeyEvent", DBUS_TYPE_UINT32, &symbol, DBUS_TYPE_UINT32, &code,
+										DBUS_TYPE_UINT32, &state, DBUS_TYPE_BOOLEAN, &isUp, DBUS_TYPE_UINT32, &time)
+								 : Call("ProcessKeyEvent", DBUS_TYPE_UINT32, &symbol, DBUS_TYPE_UINT32, &code,
+										DBUS_TYPE_UINT32, &state);
+	// fcitx 5 tells what it has composed after the reply, but before the next one.
+	Call(isFcitx4 ? "SetCursorRect" : "SetCursorLocation", DBUS_TYPE_INT32, &caret[0], DBUS_TYPE_INT32, &caret[1],
+		 DBUS_TYPE_INT32, &caret[2], DBUS_TYPE_INT32, &caret[3]);
 	return !Update() && isKept;
 }
 
@@ -129,15 +146,18 @@ bool InputMethod::Update()
 	{
 		const auto is = [&](const char *name) { return dbus_message_has_member(signal, name) != 0; };
 		DBusMessageIter arguments;
-		std::vector<std::string> strings; // the name of the text's type, the text, the names of its looks
+		// From fcitx 4, the parts of the text, else the name of its type, the text and the names of its looks.
+		std::vector<std::string> strings;
 		if (dbus_message_iter_init(signal, &arguments))
 			CollectStrings(arguments, strings);
-		const std::string text = strings.size() > 1 ? strings[1] : "";
-		if (is("CommitText"))
+		const std::string text = isFcitx4             ? std::accumulate(strings.begin(), strings.end(), std::string())
+								 : strings.size() > 1 ? strings[1]
+													  : "";
+		if (is("CommitText") || is("CommitString"))
 			input.FeedText(text);
-		else if (is("UpdatePreeditText") || is("HidePreeditText"))
+		else if (is("UpdatePreeditText") || is("HidePreeditText") || is("UpdateFormattedPreedit"))
 			input.FeedComposition(text, static_cast<int>(text.size()));
-		else if (is("ForwardKeyEvent"))
+		else if (is("ForwardKeyEvent") || is("ForwardKey"))
 			isHandedBack = true;
 		dbus_message_unref(signal);
 	}

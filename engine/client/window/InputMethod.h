@@ -38,6 +38,7 @@ private:
 	Input &input;
 	DBusConnection *bus;
 	std::string context; // the object path of the input context, empty without an input method
+	bool isFcitx4 = false;
 };
 
 }
