@@ -203,7 +203,8 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 	// An update may have raised the land above the position. A body that is less deep in it gets out by itself.
 	constexpr Vector3 kneeOffset(0.0f, 0.5f, 0.0f);
 	constexpr float searchRadius = 50.0f;
-	if (!physics.Raycast(position + kneeOffset, -Up, InfiniteDistance, AllLayers, Triggers::Ignore))
+	const LayerMask buildings = GameInstance::Singleton()->buildingLayer.Mask(); // may be buried, too
+	if (!physics.Raycast(position + kneeOffset, -Up, InfiniteDistance, ~buildings, Triggers::Ignore))
 		position = navigation.NearestPoint(position, searchRadius).value_or(map->StartPosition());
 	std::vector<Vector3> path;
 	if (navigation.FindPath(map->StartPosition(), position, path) == PathStatus::None)
@@ -212,9 +213,8 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 	constexpr float radius = 0.15f; // wider than the gap between neighbouring walls
 	const Vector3 outside = path.back();
 	QueryHit hits[16];
-	const int count =
-		physics.SweepSphereAll(position + chestOffset, radius, outside - position, hits, Distance(position, outside),
-							   GameInstance::Singleton()->buildingLayer.Mask(), Triggers::Ignore);
+	const int count = physics.SweepSphereAll(position + chestOffset, radius, outside - position, hits,
+											 Distance(position, outside), buildings, Triggers::Ignore);
 	const bool isHeld = std::any_of(hits, hits + count,
 									[&character](const QueryHit &hit)
 									{

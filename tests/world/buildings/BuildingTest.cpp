@@ -714,7 +714,11 @@ TEST(Buildings, WhoeverEntersBelowTheLandAppearsOnIt)
 	const struct
 	{
 		Vector3 stored, found;
-	} cases[] = {{{8, -0.7f, 3}, {8, 0, 3}}, {{8, -15, 3}, {8, 0, 3}}, {{60, -3, 0}, {23.5f, 0, 0}}};
+	} cases[] = {{{8, -0.7f, 3}, {8, 0, 3}},
+				 {{8, -15, 3}, {8, 0, 3}},
+				 {{60, -3, 0}, {23.5f, 0, 0}},
+				 {{-8, -3.8f, 3}, {-8, 0, 3}}}; // in their own house, now buried
+	world.Build(guest, "FoundationKit", {-8, -4, 3});
 	for (const auto &c : cases)
 	{
 		guest.Do([&] { guest.Manager().Leave(); });
