@@ -22,7 +22,8 @@ install_packages()
 	fi
 }
 
-# lock_build PRESET: two builds at once would take each other's files away. The lock ends with the subshell that calls this.
+# lock_build PRESET: two builds at once would take each other's files away. The lock ends with the subshell that calls
+# this.
 lock_build()
 {
 	if ! mkdir -p build || [ -n "$(find build -ignore_readdir_race ! -writable -print -quit)" ]; then
