@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "benches/SimulatedClients.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/game/GameInstance.h"
 #include "core/game/NetworkSetting.h"
 #include "engine/net/transport/LanDiscovery.h"
@@ -85,6 +86,7 @@ public:
 		auto clients = std::make_unique<SimulatedClients>(count, manager->Port());
 		clients->writeReadyExtra = [this](NetWriter &ready)
 		{
+			ready.Value(GetGameDataFingerprint());
 			MakeCharacter(peer).Serialize(ready);
 			ready.Value(std::string("BotSave"));
 		};

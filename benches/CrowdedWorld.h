@@ -14,6 +14,7 @@
 #include "benches/BarePhysics.h"
 #include "benches/BenchReport.h"
 #include "benches/SimulatedClients.h"
+#include "character/records/PlayerCharacterDataExtension.h"
 #include "core/actors/MovementState.h"
 #include "core/game/GameInstance.h"
 #include "core/game/NetworkSetting.h"
@@ -97,6 +98,7 @@ public:
 		clients = std::make_unique<SimulatedClients>(static_cast<int>(Players()), manager->Port(), 4);
 		clients->writeReadyExtra = [this](NetWriter &ready)
 		{
+			ready.Value(GetGameDataFingerprint());
 			MakeCharacter().Serialize(ready);
 			ready.Value(std::string("BotSave"));
 		};
