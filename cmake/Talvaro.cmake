@@ -15,6 +15,8 @@ endif()
 # Includes are relative to the top of the repository. -pthread must be the same wherever a precompiled header is shared.
 include_directories(${CMAKE_SOURCE_DIR})
 add_compile_options(-pthread -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
+# Clang warns of a deprecated function that libstdc++ 12 itself uses in std::stable_sort.
+add_compile_options(-U__DEPRECATED)
 
 # Input of cmake/check-includes, a line for each library: NAME:FOLDERS:USES
 set(libraryTable ${CMAKE_BINARY_DIR}/libraries.txt)

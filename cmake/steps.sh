@@ -45,7 +45,7 @@ configure()
 	folder=build/$1
 	# One that was made elsewhere has come with a moved or copied project. After an upgrade of the packages, ninja sees no
 	# change: their headers keep old dates.
-	packages=$(dpkg-query -W -f='${db:Status-Status} ${Package} ${Version}\n' clang-16 '*-dev' | grep '^installed')
+	packages=$(dpkg-query -W -f='${db:Status-Status} ${Package} ${Version}\n' clang-19 '*-dev' | grep '^installed')
 	if [ ! "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $folder/CMakeCache.txt 2>/dev/null)" -ef . ] ||
 		[ "$packages" != "$(cat $folder/packages.txt 2>/dev/null)" ]; then
 		rm -rf $folder

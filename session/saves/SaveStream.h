@@ -237,13 +237,13 @@ public:
 			Value(name, value);
 			return true;
 		}
-		template <class List> void List(std::string_view name, List &list)
+		template <class Elements> void List(std::string_view name, Elements &list)
 		{
 			std::int32_t size = static_cast<std::int32_t>(list.size());
 			Value(std::string(name) + "_Count", size);
 			Detail::ElementNames names(name);
 			for (std::size_t i = 0; i < list.size(); ++i)
-				Value(names[i], const_cast<typename List::value_type &>(*(list.begin() + i)));
+				Value(names[i], const_cast<typename Elements::value_type &>(*(list.begin() + i)));
 		}
 		void None(std::string_view name);
 		void Int32Array(std::string_view name, const std::vector<std::int32_t> &numbers);
@@ -431,9 +431,9 @@ public:
 		}
 		// Accepts a count with one member per element, or a legacy list or array. If both are missing, the list is
 		// empty.
-		template <class List> void List(std::string_view name, List &list)
+		template <class Elements> void List(std::string_view name, Elements &list)
 		{
-			std::vector<typename List::value_type> items;
+			std::vector<typename Elements::value_type> items;
 			std::int32_t count = 0;
 			if (const auto *found = reader.FindMember(node, std::string(name) + "_Count");
 				found && reader.Read(*found, count))

@@ -39,11 +39,26 @@ bool IsCategory(const SoundClip &clip, const char *name)
 
 }
 
-SoundPlayer::SoundPlayer(Application &app, std::string folder) : app(app), folder(std::move(folder))
+// OpenAL 1.24 has renamed the types behind these, so a header can't declare them for all versions.
+struct SoundPlayer::Output
 {
-	device = alcOpenDevice(nullptr);
-	context = device ? alcCreateContext(device, nullptr) : nullptr;
-	if (!context || !alcMakeContextCurrent(context))
+	~Output()
+	{
+		alcMakeContextCurrent(nullptr);
+		if (context)
+			alcDestroyContext(context);
+		if (device)
+			alcCloseDevice(device);
+	}
+
+	ALCdevice *device = alcOpenDevice(nullptr);
+	ALCcontext *context = device ? alcCreateContext(device, nullptr) : nullptr;
+};
+
+SoundPlayer::SoundPlayer(Application &app, std::string folder)
+	: app(app), folder(std::move(folder)), output(std::make_unique<Output>())
+{
+	if (!output->context || !alcMakeContextCurrent(output->context))
 	{
 		LogWarning("[SoundPlayer] No audio device: sound is disabled");
 		return;
@@ -60,11 +75,6 @@ SoundPlayer::~SoundPlayer()
 	for (const auto &[file, buffer] : buffers)
 		if (buffer)
 			alDeleteBuffers(1, &buffer);
-	alcMakeContextCurrent(nullptr);
-	if (context)
-		alcDestroyContext(context);
-	if (device)
-		alcCloseDevice(device);
 }
 
 // Decodes on a worker thread. Returns false while the load is pending; `buffer` is 0 if the file is missing.
@@ -254,9 +264,9 @@ void SoundPlayer::SyncSource(SoundSource &source)
 
 void SoundPlayer::Update(float seconds)
 {
-	if (!context)
+	if (!output->context)
 		return;
-	alcMakeContextCurrent(context);
+	alcMakeContextCurrent(output->context);
 	const AudioSystem &audio = app.Get<AudioSystem>();
 	if (std::exchange(isPaused, audio.isPaused) != audio.isPaused)
 		for (const auto &voice : voices)

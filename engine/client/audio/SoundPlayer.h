@@ -11,9 +11,6 @@
 #include "engine/core/math/Random.h"
 #include "engine/core/object/Object.h"
 
-struct ALCdevice_struct;
-struct ALCcontext_struct;
-
 namespace Talvaro
 {
 
@@ -37,6 +34,7 @@ public:
 	std::size_t VoiceCount() const { return voices.size(); }
 
 private:
+	struct Output;
 	struct Voice
 	{
 		unsigned source = 0;
@@ -66,8 +64,7 @@ private:
 
 	Application &app;
 	const std::string folder;
-	ALCdevice_struct *device = nullptr;
-	ALCcontext_struct *context = nullptr;
+	const std::unique_ptr<Output> output;
 	Random random{5};
 	std::vector<std::unique_ptr<Voice>> voices;
 	std::map<std::string, unsigned> buffers; // 0: the file is missing

@@ -14,6 +14,10 @@ namespace Talvaro
 namespace
 {
 
+// FreeType 2.13.3 has made both unsigned.
+using PointTag = std::remove_pointer_t<decltype(FT_Outline::tags)>;
+using PointIndex = std::remove_pointer_t<decltype(FT_Outline::contours)>;
+
 constexpr int maxSize = 4096; // width and height in texels
 
 bool IsInvisible(char32_t code)
@@ -69,8 +73,8 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetCharacter(char32_t code, Font font, floa
 	// What the fonts lack is drawn as a small box: left out, a name with it would look like one without it.
 	const long unit = std::lround(height * scale * 64.0f);
 	std::array<FT_Vector, 4> corners{{{unit / 10, 0}, {unit / 10, unit / 2}, {unit / 2, unit / 2}, {unit / 2, 0}}};
-	std::array<char, 4> tags{FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON};
-	short end = 3;
+	std::array<PointTag, 4> tags{FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON, FT_CURVE_TAG_ON};
+	PointIndex end = 3;
 	FT_Outline shape{1, 4, corners.data(), tags.data(), &end, 0};
 	if (const FT_Face face = faces[static_cast<std::size_t>(file)])
 	{
@@ -98,8 +102,8 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetSymbol(const SymbolShape &symbol, float 
 	if (!isNew)
 		return at->second;
 	std::vector<FT_Vector> points;
-	std::vector<char> tags;
-	std::vector<short> ends;
+	std::vector<PointTag> tags;
+	std::vector<PointIndex> ends;
 	const float unit = width * scale / 24.0f;
 	std::istringstream path(symbol.path + ",");
 	path.imbue(std::locale::classic());
@@ -107,15 +111,19 @@ const GlyphAtlas::Glyph &GlyphAtlas::GetSymbol(const SymbolShape &symbol, float 
 	{
 		float x = 0.0f, y = 0.0f;
 		if (mark == ',')
-			ends.push_back(static_cast<short>(points.size() - 1));
+			ends.push_back(static_cast<PointIndex>(points.size() - 1));
 		else if ((mark == '~' ? path : path.unget()) >> x >> y)
 		{
 			points.push_back({std::lround(x * unit * 64.0f), std::lround(-y * unit * 64.0f)});
 			tags.push_back(mark == '~' ? FT_CURVE_TAG_CONIC : FT_CURVE_TAG_ON);
 		}
 	}
-	FT_Outline shape{
-		static_cast<short>(ends.size()), static_cast<short>(points.size()), points.data(), tags.data(), ends.data(), 0};
+	FT_Outline shape{static_cast<PointIndex>(ends.size()),
+					 static_cast<PointIndex>(points.size()),
+					 points.data(),
+					 tags.data(),
+					 ends.data(),
+					 0};
 	Rasterize(at->second, shape, 2.0f * outline * scale + symbol.lineWidth * unit, symbol.lineWidth > 0.0f, 0);
 	return at->second;
 }
