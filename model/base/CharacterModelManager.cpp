@@ -72,11 +72,6 @@ BaseCharacterModel *CharacterModelManager::FpsModel() const
 	return fpsModel;
 }
 
-void CharacterModelManager::SetFpsModel(BaseCharacterModel *value)
-{
-	fpsModel = value;
-}
-
 bool CharacterModelManager::IsInControl(const BaseCharacterModel &model) const
 {
 	return &model == (activeModel ? activeModel.Get() : MainModel()) || &model == fpsModel.Get();

@@ -43,7 +43,6 @@ public:
 	BaseCharacterModel *ActiveModel();
 	// Null until InstantiateFpsModel.
 	BaseCharacterModel *FpsModel() const;
-	void SetFpsModel(BaseCharacterModel *value);
 	// Whether this is the active or the first-person model.
 	bool IsInControl(const BaseCharacterModel &model) const;
 
