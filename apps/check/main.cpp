@@ -12,7 +12,7 @@
 #include "engine/core/text/LogLimit.h"
 #include "model/base/CheckModels.h"
 #include "world/npcs/CheckNpcs.h"
-#include "world/spawning/CheckSpawnAreas.h"
+#include "world/spawning/CheckScenes.h"
 
 using namespace Talvaro;
 
@@ -39,7 +39,7 @@ int main(int argc, char **argv)
 		CheckModels(app);
 		CheckNpcs(app);
 		CheckTexts(app);
-		CheckSpawnAreas(app);
+		CheckScenes(app);
 	}
 
 	const std::size_t errors = app.content.Problems().size();

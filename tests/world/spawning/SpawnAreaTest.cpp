@@ -13,7 +13,7 @@
 #include "tests/support/CombatWorld.h"
 #include "tests/support/RunLength.h"
 #include "world/harvesting/HarvestableEntity.h"
-#include "world/spawning/CheckSpawnAreas.h"
+#include "world/spawning/CheckScenes.h"
 #include "world/spawning/HarvestableSpawnArea.h"
 #include "world/spawning/MonsterSpawnArea.h"
 #include "world/survival/SunEntity.h"
@@ -137,7 +137,7 @@ TEST(HarvestableEntity, BreaksUnderTheRightWeaponPaysTheLastHitAndGrowsAgain)
 	EXPECT_EQ(world.On(guest, tree)->CurrentHp(), 15);
 }
 
-TEST(CheckSpawnAreas, NamesFileAndLine)
+TEST(CheckScenes, NamesFileAndLine)
 {
 	RegisterAllClasses();
 	TestPeer peer(
@@ -150,7 +150,7 @@ TEST(CheckSpawnAreas, NamesFileAndLine)
 			"Sun": {"SunEntity": {"DayTimeSec": 10,
 				"nightTimeSpeed": 0}}}})"}});
 	peer->content.LoadAll();
-	CheckSpawnAreas(*peer);
+	CheckScenes(*peer);
 	std::set<std::string> places;
 	for (const ContentProblem &problem : peer->content.Problems())
 		places.insert(problem.file + ":" + std::to_string(problem.line));

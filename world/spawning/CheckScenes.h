@@ -7,6 +7,6 @@ class Application;
 
 // For the content check: loads each scene that has spawn areas, and reports those that lack the land or the water that
 // their templates need.
-void CheckSpawnAreas(Application &app);
+void CheckScenes(Application &app);
 
 }

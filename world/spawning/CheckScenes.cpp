@@ -1,4 +1,4 @@
-#include "world/spawning/CheckSpawnAreas.h"
+#include "world/spawning/CheckScenes.h"
 
 #include <memory>
 
@@ -32,7 +32,7 @@ void ReportArea(Content &content, const GameArea &area, const char *message)
 
 }
 
-void CheckSpawnAreas(Application &app)
+void CheckScenes(Application &app)
 {
 	app.MakeCurrent();
 	// A scene's entities need the game's settings.
