@@ -12,6 +12,7 @@
 #include "core/actors/PlayerCharacter.h"
 #include "core/actors/Quest.h"
 #include "core/contracts/BaseNpcDialog.h"
+#include "core/contracts/ICharacterEntity.h"
 #include "core/game/BaseGameDatabase.h"
 #include "core/game/GameInstance.h"
 #include "core/game/NewCharacterSetting.h"
@@ -240,10 +241,16 @@ void CheckAssets(Application &app)
 	for (const AmmoItem *ammo : app.content.All<AmmoItem>())
 		if (!ammo->increaseDamages.empty() && !IsFiredWithoutMagazine(app, *ammo))
 			Report(app, ammo->Key(), "increaseDamages", "no effect: no weapon without a magazine fires it");
+	const std::vector<IPlayerCharacterEntity *> players = app.content.TemplatesWith<IPlayerCharacterEntity>();
 	for (const PlayerCharacter *character : app.content.All<PlayerCharacter>())
+	{
 		if (character->GetCharacterStats(1).pirodo <= 0.0f)
 			Report(app, character->Key(), "stats",
 				   "no \"pirodo\": the class is always exhausted, and its skills cost hp");
+		if (std::ranges::none_of(players, [=](const IPlayerCharacterEntity *player)
+								 { return std::ranges::count(player->PlayerCharacters(), character) > 0; }))
+			Report(app, character->Key(), {}, "in no playerCharacters of entities/players/: nobody can choose the class");
+	}
 
 	CheckBuffs(app, "buff", &PotionItem::buff);
 	CheckBuffs(app, "buff", &Item::buff);

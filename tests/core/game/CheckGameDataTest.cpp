@@ -64,6 +64,7 @@ TEST(CheckGameData, NamesWhatLoadsButBreaksTheGame)
 		{"Buckler.json", R"({"class": "ShieldItem", )" + armorStat + "}", "increaseStats: \"armor\""},
 		{"Tonic.json", R"({"class": "PotionItem", "buff": {)" + armorStat + "}}", "buff.increaseStats: \"armor\""},
 		{"Monk.json", R"({"class": "PlayerCharacter"})", "no \"pirodo\""},
+		{"Bard.json", R"({"class": "PlayerCharacter", "stats": {"baseStats": {"pirodo": 9}}})", "nobody can choose"},
 		{"Loot.json", R"({"class": "ItemDropTable", "randomItems": [{"item": "Club"}]})", "Club has no amount"},
 		{"Scroll.json", R"({"class": "SkillItem"})", "usingSkillLevel"},
 		{"Ball.json", R"({"class": "AmmoItem", "increaseDamages": [{}]})", "no weapon without a magazine"},
