@@ -68,8 +68,11 @@ public:
 			const Json &at = json.Find("menus")->Items()[i];
 			if (!menu.dialog && !menu.isCloseMenu)
 				Report(at, "leads nowhere: link it, or set isCloseMenu");
-			if (menu.title.empty() && !(menu.dialog && menu.dialog->quest))
+			const bool isQuest = menu.dialog && menu.dialog->quest;
+			if (menu.title.empty() && !isQuest)
 				Report(at, "no title: the answer is blank");
+			else if (!menu.title.empty() && isQuest)
+				Report(*at.Find("title"), "never shown: the answer has the title of its quest");
 			CheckTranslations(at, "titles", menu.title, menu.titles);
 		}
 		for (std::size_t i = 0; i < dialog.sellItems.size(); ++i)

@@ -661,18 +661,19 @@ TEST(NpcContent, TheCheckNamesFileAndLine)
 	TestPeer peer({{"Nail.json", R"({"class": "JunkItem", "sellPrice": 3})"},
 				   {"Chore.json", R"({"class": "Quest", "canRepeat": true})"},
 				   {"Talk.json", R"({"class": "NpcDialogGraph", "nodes": {
-		"Start": {"menus": [{"title": "a"}], "links": {"menus 0": "Shoop"}},
+		"Start": {"menus": [{"title": "a"}, {"title": "b"}], "links": {"menus 0": "Shoop", "menus 1": "Work"}},
 		"Shop": {"type": "Shop", "links": {"menus 0": "Start"},
 			"sellItems": [{"item": "Nail", "sellPrice": 2}]},
-		"Trip": {"type": "Warp", "links": {"warpCancelDialog": "Shop"}}}})"}});
+		"Trip": {"type": "Warp", "links": {"warpCancelDialog": "Shop"}}, "Work": {"type": "Quest", "quest": "Chore"}}})"}});
 	CheckNpcs(peer.App());
 	std::string problems;
 	for (const ContentProblem &problem : peer->content.Problems())
 		problems += fmt::format("{}:{} {}\n", problem.file, problem.line, problem.message);
-	for (const char *expected : {"Talk.json:2 no dialog \"Shoop\" in this graph; did you mean \"Shop\"?",
-								 "Talk.json:2 leads nowhere", "Talk.json:3 the dialog has no port",
-								 "Talk.json:4 Nail costs 2 and brings 3", "Talk.json:5 Warp dialog's warp map is empty",
-								 "Talk.json:5 no link leads here", "Chore.json:1 has no kill task"})
+	for (const char *expected :
+		 {"Talk.json:2 no dialog \"Shoop\" in this graph; did you mean \"Shop\"?", "Talk.json:2 leads nowhere",
+		  "Talk.json:2 never shown", "Talk.json:3 the dialog has no port", "Talk.json:4 Nail costs 2 and brings 3",
+		  "Talk.json:5 Warp dialog's warp map is empty", "Talk.json:5 no link leads here",
+		  "Chore.json:1 has no kill task"})
 		EXPECT_THAT(problems, HasSubstr(expected));
 }
 
