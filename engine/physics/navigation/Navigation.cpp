@@ -24,7 +24,6 @@ namespace
 constexpr int maxPathPolygons = 4096; // polygons
 constexpr int maxPathCorners = 2048;
 constexpr float maxHeightError = 3.0f; // between the navmesh and the collision geometry
-constexpr float wadingDepth = 0.8f;    // water that is deeper is for swimmers
 }
 
 void NavigationSettings::Describe(ClassInfo<NavigationSettings> &c)
@@ -143,7 +142,7 @@ NavMeshInput Navigation::Impl::CollectInput(std::span<SceneObject *const> roots)
 		if (shape && isWater)
 		{
 			ground.deepWater.push_back(ComputeAabb(shape->shape));
-			ground.deepWater.back().max.y -= wadingDepth;
+			ground.deepWater.back().max.y -= WadingDepth;
 		}
 		else if (shape)
 			ground.shapes.push_back(shape->shape);

@@ -28,6 +28,8 @@ enum class PathStatus
 class Navigation
 {
 public:
+	static constexpr float WadingDepth = 0.8f; // metres; water that is deeper is for swimmers
+
 	explicit Navigation(Application &app);
 	~Navigation();
 

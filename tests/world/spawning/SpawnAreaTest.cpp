@@ -160,6 +160,49 @@ TEST(CheckScenes, NamesFileAndLine)
 	EXPECT_EQ(SunEntity::Find(*peer)->AdaySec(), 15.0f);
 }
 
+TEST(CheckScenes, NamesWhoeverHasNoGroundUnderTheirFeet)
+{
+	RegisterAllClasses();
+	TestPeer peer(TestPeer::Files{
+		{"Game.json",
+		 R"({"GameInstance": {"characterLayer": 8, "itemDropLayer": 9, "buildingLayer": 10, "harvestableLayer": 11}})"},
+		{"Isle.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [0, 9, 0], "deadY": -9})"},
+		{"Pit.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [0, -9, 0], "deadY": -9})"},
+		{"Void.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [99, 9, 0], "deadY": -9})"},
+		{"Guide.json", R"({"CapsuleCollider": {}, "NpcEntity": {}})"},
+		{"Sign.json", R"({"NpcEntity": {}})"},
+		{"People.json", R"({"class": "NpcDatabase", "maps": [{"mapInfo": "Isle", "npcs": [
+			{"entityPrefab": "Guide", "title": "Ada", "position": [0, 0.2, 0]},
+			{"entityPrefab": "Guide", "title": "Bo", "position": [0, 2, 0]},
+			{"entityPrefab": "Guide", "title": "Cy", "position": [0, -4, 0]},
+			{"entityPrefab": "Guide", "title": "Di", "position": [99, 0, 0]},
+			{"entityPrefab": "Guide", "title": "Ed", "position": [20, -1, 0]},
+			{"entityPrefab": "Sign", "position": [0, 2, 0]}]}]})"},
+		{"Ox.json", R"({"class": "MonsterCharacter"})"},
+		{"OxEntity.json", R"({"CapsuleCollider": {}, "MonsterCharacterEntity": {"monsterCharacter": "Ox"}})"},
+		{"Carp.json", R"({"class": "MonsterCharacter", "isfish": true})"},
+		{"CarpEntity.json", R"({"from": "OxEntity", "MonsterCharacterEntity.monsterCharacter": "Carp"})"},
+		{"Herd.json", R"({"children": {"Calf": {"from": "OxEntity", "position": [0, 1, 0]}}})"},
+		{"scenes/Isle.json", R"({"children": {"Ground": {"BoxCollider": {"center": [0, -1, 0], "size": [20, 2, 20]}},
+			"Bed": {"BoxCollider": {"center": [20, -2, 0], "size": [20, 2, 20]}},
+			"Sea": {"layer": 4, "BoxCollider": {"center": [20, -1, 0], "size": [20, 2, 20], "isTrigger": true}},
+			"Bull": {"from": "OxEntity", "position": [0, 3, 0]}, "Carp": {"from": "CarpEntity", "position": [20, -1, 0]},
+			"Herd": "Herd"}})"}});
+	CheckScenes(*peer);
+	std::vector<std::string> problems;
+	for (const ContentProblem &problem : peer->content.Problems())
+		problems.push_back(fmt::format("{}:{} {}", problem.file, problem.line, problem.message));
+	using testing::StartsWith;
+	EXPECT_THAT(problems, testing::UnorderedElementsAre(
+							  StartsWith("Pit.json:1 new characters arrive below deadY"),
+							  StartsWith("Void.json:1 new characters arrive off the land"),
+							  StartsWith("People.json:3 Bo hangs in the air: the ground here is at y = 0.00"),
+							  StartsWith("People.json:4 Cy is buried"), StartsWith("People.json:5 Di is off the land"),
+							  StartsWith("People.json:6 Ed stands in deep water"),
+							  StartsWith("scenes/Isle.json:4 Bull hangs in the air"),
+							  StartsWith("scenes/Isle.json:5 Calf hangs in the air")));
+}
+
 // Bots hunt, harvest, die, leave and return for some short days.
 TEST(SpawnAreas, ReplaceEveryDeathOnceAndLeaveNothingBehind)
 {
