@@ -25,6 +25,7 @@ void QuitOnSignals(Application &app)
 	action.sa_flags = SA_RESTART;
 	for (const int signal : {SIGTERM, SIGINT})
 		sigaction(signal, &action, nullptr);
+	std::signal(SIGPIPE, SIG_IGN); // Ctrl+C also ends whoever reads the log, such as tee
 	// nohup has it ignored, so that a program outlives its terminal.
 	struct sigaction former = {};
 	if (sigaction(SIGHUP, nullptr, &former); former.sa_handler != SIG_IGN)

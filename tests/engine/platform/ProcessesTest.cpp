@@ -126,6 +126,10 @@ TEST(Termination, SignalsQuitGracefully)
 		if (child == 0)
 		{
 			{
+				int log[2]; // whose reader has ended first
+				EXPECT_EQ(pipe(log), 0);
+				dup2(log[1], STDERR_FILENO);
+				close(log[0]);
 				TestPeer peer;
 				QuitOnSignals(*peer);
 				peer->onQuit.Add(nullptr, [&] { std::ofstream(folder / "saved") << signal; });
