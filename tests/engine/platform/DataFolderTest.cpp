@@ -78,6 +78,28 @@ TEST(FileStore, ChangesNothingWhenOneOfManyFilesFails)
 	}
 }
 
+TEST(FileStore, WritesOnlyTheFilesThatChange)
+{
+	for (std::size_t changes = 0; changes <= 3; ++changes)
+	{
+		SCOPED_TRACE(changes);
+		const TestFolder folder;
+		FileStore files(folder);
+		std::vector<FileStore::File> written = {{"bag", "old"}, {"chest", "old"}, {"hut", "old"}};
+		ASSERT_TRUE(files.WriteAtomically(written));
+		for (const auto &[name, bytes] : written)
+			std::filesystem::create_hard_link(folder / name, folder / (name + " before"));
+		for (std::size_t i = 0; i < changes; ++i)
+			written[i].second = "new";
+		EXPECT_TRUE(files.WriteAtomically(written));
+		for (const auto &[name, bytes] : written)
+		{
+			EXPECT_EQ(files.Read(name), bytes);
+			EXPECT_EQ(std::filesystem::hard_link_count(folder / name), bytes == "old" ? 2u : 1u) << name;
+		}
+	}
+}
+
 // The writer is killed repeatedly in the middle of a write.
 TEST(FileStore, WritesAreAtomicAcrossCrashes)
 {
