@@ -129,11 +129,6 @@ struct AfterEarlierWrites
 {
 	static void AddKey(JobQueue::Job &job, const auto &) { job.ordering = JobQueue::Ordering::Barrier; }
 };
-// For an operation that hides its failures.
-struct NeverFails
-{
-	static void AddKey(auto &job, const auto &) { job.canFail = false; }
-};
 
 // A failed list read yields no list, which differs from an empty one.
 template <class T> struct JobResult

@@ -18,7 +18,7 @@ using SaveJob = DatabaseJob<&BaseDatabase::CommitSaveAndUnlock, "SaveJob", OneSa
 
 // --- Ownership. A lock is returned only after all writes that were started before.
 using TryLockJob = DatabaseJob<&BaseDatabase::TryLock, "TryLockJob", OfLock<0>, Detached>;
-using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, AfterEarlierWrites, NeverFails>;
+using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, AfterEarlierWrites>;
 using TakeAccountJob = DatabaseJob<&BaseDatabase::TakeAccount, "TakeAccountJob", OfAccount<0>, OfAccountLock, Detached>;
 
 // --- Accounts.

@@ -17,15 +17,14 @@ void ThreadedJob::Work::Run()
 		isError = true;
 		error = reason;
 		if (errorKind == DatabaseError::Kind::ConnectionLost)
-			outages.ReportLost(outageRevision, reason);
+			outages.ReportLost(outageRevision, name, reason);
 		else
 			LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
 	};
 	try
 	{
 		ThreadFunction();
-		if (canFail)
-			outages.ReportAnswer(outageRevision);
+		outages.ReportAnswer(outageRevision, name);
 	}
 	catch (const DatabaseError &exception)
 	{

@@ -45,7 +45,6 @@ protected:
 		bool isError = false;
 		std::string error;
 		DatabaseError::Kind errorKind = DatabaseError::Kind::Other;
-		bool canFail = true; // otherwise its success doesn't show that the database answers
 
 		// On completion the stack is exchanged for the `done` sentinel. That one release publishes the result and the
 		// error.

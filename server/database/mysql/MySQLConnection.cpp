@@ -21,7 +21,7 @@ constexpr unsigned queryTimeoutSeconds = 90; // longer than the server's lock wa
 
 // Error codes of the server and the client library.
 constexpr unsigned duplicateKey = 1062, lockWaitTimeout = 1205, deadlock = 1213, changedSinceRead = 1020;
-constexpr unsigned diskFull = 1021, tableFull = 1114;
+constexpr unsigned diskFull = 1021, tableFull = 1114, readOnly = 1290, commandDenied = 1142;
 constexpr unsigned serverShutdown = 1053, connectionKilled = 1927, firstClientError = 2000, lastClientError = 2999;
 
 DatabaseError::Kind KindOf(unsigned code)
@@ -30,8 +30,8 @@ DatabaseError::Kind KindOf(unsigned code)
 		return DatabaseError::Kind::Duplicate;
 	if (code == lockWaitTimeout || code == deadlock || code == changedSinceRead)
 		return DatabaseError::Kind::Conflict;
-	if (code == diskFull || code == tableFull || code == serverShutdown || code == connectionKilled ||
-		(code >= firstClientError && code <= lastClientError))
+	if (code == diskFull || code == tableFull || code == readOnly || code == commandDenied || code == serverShutdown ||
+		code == connectionKilled || (code >= firstClientError && code <= lastClientError))
 		return DatabaseError::Kind::ConnectionLost;
 	return DatabaseError::Kind::Other;
 }

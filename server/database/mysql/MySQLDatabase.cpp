@@ -142,12 +142,15 @@ bool MySQLDatabase::HasLastSaveLanded()
 		try
 		{
 			// A locking read waits for the old transaction if the database is still committing it.
-			return AcquireConnection()->Scalar("SELECT number FROM serversave WHERE serverId=@serverId FOR UPDATE",
-											   {{"@serverId", serverId}}) == saveNumber;
+			const auto number = AcquireConnection()->Scalar(
+				"SELECT number FROM serversave WHERE serverId=@serverId FOR UPDATE", {{"@serverId", serverId}});
+			// The save's job began before the outage, so its success doesn't end it.
+			outages.ReportAnswer(outages.Revision(), __func__);
+			return number == saveNumber;
 		}
 		catch (const DatabaseError &error)
 		{
-			outages.ReportLost(outages.Revision(), error.what());
+			outages.ReportLost(outages.Revision(), __func__, error.what());
 			const auto now = std::chrono::steady_clock::now();
 			if (!isShuttingDown)
 				lastRunning = now;

@@ -198,10 +198,7 @@ void MapSaver::Update()
 	if (now < retryTime)
 		return;
 	if (now - lastSaveTime > manager.autoSaveDuration)
-	{
-		lastSaveTime = now;
 		BeginSave(Scope::Everything);
-	}
 	else if (isSaveRequested)
 		BeginSave(checksCharacters ? Scope::Everything : Scope::Possessions);
 }
@@ -465,6 +462,8 @@ void MapSaver::FinishSave()
 	if (hasLanded)
 	{
 		++landedSaves;
+		if (isPeriodic)
+			lastSaveTime = saveStartTime;
 		if (std::exchange(isSaveSlow, false))
 			LogInfo("[MapSaver] Saving works again");
 	}

@@ -139,7 +139,7 @@ private:
 	bool triesUnwritable = false; // includes the characters that earlier ones left out
 
 	double saveStartTime = 0.0;  // of the running save; unscaled, as the others
-	double lastSaveTime = 0.0;   // of the periodic save
+	double lastSaveTime = 0.0;   // of the last periodic save that landed
 	double retryTime = 0.0;      // no save starts earlier, after a failure
 	double unwritableTryTime = 0.0;
 	double precopyCredit = 0.0;  // characters that are due

@@ -117,7 +117,7 @@ TEST_F(JobsTest, AnOutageIsLoggedOnceAndSoIsItsEnd)
 		first.Start(), second.Start();
 		database->Jobs().Wait();
 		EXPECT_EQ(first.IsError() && second.IsError(), isFull);
-		UnlockJob(*database, "ann").Start(); // never fails, so it must not end the outage
+		GetGoldJob(*database, "ann").Start(); // reads succeed all the time, so they must not end the outage
 		database->Jobs().Wait();
 	}
 	EXPECT_THAT(lines, ElementsAre("[Database] The database is away", "[Database] The database is back",
@@ -130,12 +130,12 @@ TEST(OutageLog, WritesEachReasonOnce)
 	OutageLog outages;
 	const int before = outages.Revision();
 	for (const char *reason : {"killed", "no answer", "killed"})
-		outages.ReportLost(before, reason);
+		outages.ReportLost(before, "Save", reason);
 	const int during = outages.Revision();
-	outages.ReportLost(during, "wrong password");
-	outages.ReportAnswer(during);
-	outages.ReportLost(during, "a late one");
-	outages.ReportLost(outages.Revision(), "killed");
+	outages.ReportLost(during, "Save", "wrong password");
+	outages.ReportAnswer(during, "Save");
+	outages.ReportLost(during, "Save", "a late one");
+	outages.ReportLost(outages.Revision(), "Save", "killed");
 	EXPECT_THAT(log.Problems(), ElementsAre(testing::EndsWith(": killed"), testing::EndsWith(": no answer"),
 											testing::EndsWith(": wrong password"), testing::EndsWith(": killed")));
 }

@@ -174,21 +174,23 @@ TEST(SQLiteDatabase, SurvivesAFullDisk)
 	EXPECT_EQ(NumberOf(*database->ReadCharacter("user", "hero")), 3);
 }
 
-TEST(MySQLDatabase, AFullTableCountsAsAnOutage)
+TEST(MySQLDatabase, WhatKeepsItFromWritingCountsAsAnOutage)
 {
 	const auto database = MakeDatabase("MariaDB");
 	const auto connection = database->AcquireConnection();
 	connection->Command("SET max_heap_table_size=16384");
 	connection->Command("CREATE TABLE small (text char(200)) ENGINE=MEMORY");
-	try
-	{
-		while (true)
-			connection->Command("INSERT INTO small VALUES ('')");
-	}
-	catch (const DatabaseError &error)
-	{
-		EXPECT_EQ(error.kind, DatabaseError::Kind::ConnectionLost) << error.what();
-	}
+	for (const char *write : {"INSERT INTO small VALUES ('')", "SIGNAL SQLSTATE '45000' SET MYSQL_ERRNO=1290",
+							  "SIGNAL SQLSTATE '45000' SET MYSQL_ERRNO=1142"})
+		try
+		{
+			while (true)
+				connection->Command(write);
+		}
+		catch (const DatabaseError &error)
+		{
+			EXPECT_EQ(error.kind, DatabaseError::Kind::ConnectionLost) << error.what();
+		}
 }
 
 TEST(MySQLDatabase, ReconnectsAfterAServerRestart)

@@ -118,6 +118,12 @@ protected:
 	Server *field;
 };
 
+class MapServerOnSqlite : public MapServer
+{
+protected:
+	MapServerOnSqlite() : MapServer(false) {}
+};
+
 class MapServerOnMariaDb : public MapServer
 {
 protected:
@@ -527,6 +533,29 @@ TEST_F(MapServer, LogsASaveThatIsHeldUpAndItsEnd)
 	cluster.WaitsForJobs() = true;
 	AwaitSave(*field);
 	EXPECT_EQ(Logged("Saving works again"), 1);
+}
+
+// On a full disk, a save that has nothing to write still succeeds.
+TEST_F(MapServerOnSqlite, AnOutageLastsUntilWhatFailedIsStored)
+{
+	Client &ada = cluster.Join("Ada");
+	AwaitSave(*field);
+	Sql("CREATE TABLE growth (bytes)");
+	Sql("CREATE TRIGGER grow AFTER UPDATE ON characters BEGIN INSERT INTO growth VALUES (zeroblob(100000)); END");
+	const auto limitPages = [&](int count)
+	{
+		dynamic_cast<SqlDatabase &>(*field->Instance().Database())
+			.AcquireConnection()
+			->Command(fmt::format("PRAGMA max_page_count={}", count));
+	};
+	limitPages(1); // SQLite makes that the present size
+	field->Do([&] { cluster.OnServer(ada)->SetExp(5); });
+	cluster.Run(5.0f);
+	EXPECT_EQ(Logged("The database is away"), 1);
+	EXPECT_EQ(Logged("The database is back"), 0);
+	limitPages(1000000);
+	AwaitSave(*field);
+	EXPECT_EQ(Logged("The database is back"), 1);
 }
 
 TEST_F(MapServerOnMariaDb, PartiesAreFormedAgainAfterTheDatabaseWasAway)
