@@ -190,7 +190,12 @@ auto CharacterService::HandleRequestSelectCharacter(ConnectionId connection, std
 	EnsureKnownMap(*character);
 	const auto map = central.mapServerPeersBySceneName.find(character->currentMapName);
 	if (map == central.mapServerPeersBySceneName.end())
+	{
+		if (missedMapIds.insert(character->currentMapName).second)
+			LogWarning("[CentralNetworkManager] No server runs the map {}: players who are there can't enter",
+					   character->currentMapName);
 		co_return Response{Response::Error::MapNotReady};
+	}
 	co_return Response{Response::Error::None, map->second.extra, map->second.networkAddress, map->second.networkPort};
 }
 

@@ -26,6 +26,7 @@ private:
 
 	bool isSearchingForStranger = false;
 	std::unordered_set<std::string> usersWhoDeleted; // a character, since the server's start
+	std::unordered_set<std::string> missedMapIds;    // logged as not running
 };
 
 }

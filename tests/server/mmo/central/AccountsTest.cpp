@@ -8,6 +8,7 @@
 #include "server/mmo/chat/ChatNetworkManager.h"
 #include "session/lan/QuickStart.h"
 #include "session/manager/MsgTypes.h"
+#include "tests/server/database/support/LogCapture.h"
 #include "tests/support/TestCluster.h"
 
 namespace Talvaro::MMO
@@ -368,7 +369,12 @@ TEST_F(AccountsTest, SelectsAndDeletesOwnCharactersOnly)
 	Client &ann = Member("Ann"), &ben = Member("Ben"), &stranger = Stranger();
 	EXPECT_EQ(Wait(Select(stranger, ann.characterId)).error, Selection::Error::NotLoggedin);
 	EXPECT_EQ(Wait(Select(ben, ann.characterId)).error, Selection::Error::InvalidCharacterData);
-	EXPECT_EQ(Wait(Select(ann, ann.characterId)).error, Selection::Error::MapNotReady);
+	{
+		const LogCapture log;
+		for (int attempt = 0; attempt < 2; ++attempt)
+			EXPECT_EQ(Wait(Select(ann, ann.characterId)).error, Selection::Error::MapNotReady);
+		EXPECT_THAT(log.Problems(), testing::ElementsAre(testing::HasSubstr("the map Field")));
+	}
 	EXPECT_EQ(Wait(Delete(stranger, ann.characterId)).code, Code::Error);
 	EXPECT_EQ(Wait(Delete(ben, ann.characterId)).error, ResponseDeleteCharacterMessage::Error::InvalidCharacterData);
 
