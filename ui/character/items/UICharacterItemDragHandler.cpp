@@ -1,13 +1,31 @@
 #include "ui/character/items/UICharacterItemDragHandler.h"
 
+#include <algorithm>
+
 #include "engine/core/scene/Application.h"
 #include "engine/ui/layout/Ui.h"
+#include "engine/ui/widgets/Window.h"
+#include "engine/ui/widgets/WindowArea.h"
 #include "ui/character/hotkeys/UICharacterHotkey.h"
 #include "ui/character/items/UICharacterItem.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+// What a finger lets go just beside a window was meant for the window.
+bool IsAtWindow(const WindowArea &area, Vector2 point)
+{
+	point.y = area.App().Get<Ui>().ScreenSize().y - point.y;
+	const float margin = area.App().settings.isMobile ? Theme::TouchHeight : 0.0f;
+	return std::ranges::any_of(area.OpenWindows(), [&](const Window *window)
+							   { return window->GetRect().ScreenRect().Inset(-margin).Contains(point); });
+}
+
+}
 
 void UICharacterItemDragHandler::Describe(ClassInfo<UICharacterItemDragHandler> &c)
 {
@@ -65,7 +83,9 @@ void UICharacterItemDragHandler::OnEndDrag(const PointerEvent &event)
 	const bool wasDragging = IsDragging();
 	const BaseUISceneGameplay *hud = BaseUISceneGameplay::Singleton();
 	const SceneObject *target = event.target; // may be the placeholder, which is about to go
-	const bool isOverUi = target && (!hud || hud->CountsAsUIObject(*target));
+	const auto *area = Self().GetInParents<WindowArea>();
+	const bool isOverUi =
+		(target && (!hud || hud->CountsAsUIObject(*target))) || (area && IsAtWindow(*area, event.position));
 	UIDragHandler::OnEndDrag(event);
 	if (wasDragging && !isDropped && !event.isCancelled && CanDrag())
 		Release(isOverUi);

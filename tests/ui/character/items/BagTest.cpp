@@ -175,13 +175,18 @@ TEST(Bag, ByTouchASwipeScrollsAndAFingerThatRestsLifts)
 	}
 }
 
-TEST(Bag, ByTouchAThingThatIsDraggedOntoTheGroundIsDropped)
+TEST(Bag, ByTouchAThingIsDroppedMoreThanAFingersWidthFromTheWindow)
 {
 	BagYard yard(true);
 	yard.SetBag({{"Helmet", 1}});
-	yard.Pointer(TouchPhase::Began, yard.PointOf(yard.Slot(0)));
-	yard.Run(0.5f);
-	yard.Release({150.0f, 400.0f});
+	const float edge = yard.bag.Get<LayoutRect>()->ScreenRect().x;
+	for (const float distance : {45.0f, 55.0f})
+	{
+		EXPECT_THAT(yard.requests, IsEmpty());
+		yard.Pointer(TouchPhase::Began, yard.PointOf(yard.Slot(0)));
+		yard.Run(0.5f);
+		yard.Release({edge - distance, 400.0f});
+	}
 	EXPECT_EQ(yard.requests, std::vector<std::string>{"DropItem"});
 }
 
