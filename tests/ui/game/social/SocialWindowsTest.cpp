@@ -149,6 +149,10 @@ TEST_F(SocialWindows, CommandsPickTheChannelAndStayInTheField)
 		{"/w Host /p go", Party, "go", "", "/p "},
 		{"/s /gold 900", Local, "/gold 900", "", "/s "},
 		{"/g /w Host two words", Whisper, "two words", "Host", "/w Host "},
+		{"/ㅁ all of you", Global, "all of you", "", "/a "},
+		{"/ㅔ go", Party, "go", "", "/p "},
+		{"/ㅎ go", Guild, "go", "", "/g "},
+		{"/ㅈ Host two words", Whisper, "two words", "Host", "/w Host "},
 	};
 	ChatMessage line;
 	host.Manager().Server()->Handle(MsgTypes::Chat,
