@@ -33,7 +33,7 @@ public:
 	std::string defaultLanguageKey = "ENG";   // until the player has chosen one that is loaded
 	std::string playerPrefsKey = "USER_LANG"; // the preference that stores the choice
 
-	// The loaded string tables, by language key.
+	// The loaded string tables, by language key. Texts that a language lacks are those of the default one.
 	static std::map<std::string, TextMap> &Languages();
 	// The string table of the current language, or of the default one if that isn't loaded.
 	static const TextMap &Texts();

@@ -15,7 +15,7 @@ const TestPeer::Files languageFiles = {
 		{"languageKey": "ENG", "dataList": [{"key": "Replaced", "value": "by the later ENG"}]},
 		{"languageKey": "KOR", "dataList": [{"key": "Stone", "value": "돌"}]},
 		{"languageKey": "ENG", "dataList": [{"key": "Stone", "value": "Stone"}, {"key": "Stone", "value": "Rock"},
-			{"key": "NoAmmo", "value": ""}]}]}})"},
+			{"key": "NoAmmo", "value": ""}, {"key": "Wood", "value": "Wood"}]}]}})"},
 	{"EnglishOnly.json", R"({"LanguageManager": {"languageList": [
 		{"languageKey": "ENG", "dataList": [{"key": "Stone", "value": "Stone"}]}]}})"},
 	{"NoLanguages.json", R"({"LanguageManager": {}})"},
@@ -49,6 +49,7 @@ TEST(LanguageManager, RemembersTheChosenLanguage)
 	LanguageManager::ChangeLanguage("KOR");
 	LanguageManager::ChangeLanguage("FRA"); // not loaded
 	EXPECT_EQ(LanguageManager::GetText("Stone"), "돌");
+	EXPECT_EQ(LanguageManager::GetText("Wood"), "Wood"); // not translated
 
 	// A later manager reads the preference, even if it doesn't have that language.
 	game.TestPeer::Make("EnglishOnly");
