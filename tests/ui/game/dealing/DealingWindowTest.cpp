@@ -52,7 +52,7 @@ protected:
 
 	const std::int32_t sword = BaseGameData::MakeDataId("Sword"), axe = BaseGameData::MakeDataId("Axe");
 	ControlYard yard{{.frameRate = 20.0f}};
-	TestSession::Peer &ada = yard.Join("Ada");
+	TestSession::Peer &ada = yard.Join("Ada WWWWWWWWWWWW");
 	const PeerScope scope{yard.guest.App()};
 	InputDriver driver{yard.guest};
 	UIDealing &window = *yard.guest.Find<UIDealing>();
@@ -97,6 +97,8 @@ TEST_F(DealingWindow, LeadsThroughATrade)
 	LanguageManager::ChangeLanguage("KOR");
 	yard.Run(0.6f);
 	EXPECT_EQ(window.uiTextAnotherDealingGold.GetText(), "골드: 1,200");
+	yard.guest->Get<Ui>().LayoutNow();
+	EXPECT_EQ(window.Get<LayoutRect>()->Size().x, 540.0f) << "a long name doesn't widen it over the bag";
 	EXPECT_EQ(window.GetDealingState(), DealingState::LockDealing);
 	AdaSends(&PlayerDealing::RequestLockDealing);
 	AdaSends(&PlayerDealing::RequestConfirmDealing);
