@@ -68,7 +68,7 @@ public:
 	std::shared_ptr<void> LockCharacter(const std::string &id) const;
 	std::shared_ptr<void> playedCharacter; // its lock, which all that is saved meanwhile holds until it is written
 
-	// The cash that all local characters share, as a decimal number. Character listings skip names with "_storage".
+	// The cash that all local characters share, as a decimal number.
 	static constexpr const char *CashFile = "_storage_cash.sav";
 	// Follows a character's id in the name of the file with its private key, see GuestKeys.
 	static constexpr const char *KeySuffix = "_storage_key.sav";

@@ -171,7 +171,9 @@ TEST(SaveSystem, ListsAndDeletesByNameOnly)
 		host.saves.SaveCharacter(bo);
 	}
 	std::string liar = SaveWriter::Write(bo); // the id inside the file is "a b"
+	const std::string copy = **host.Files().Read("s.sav");
 	ASSERT_TRUE(host.Files().Replace({{"liar.sav", liar}, {"broken.sav", liar.substr(0, 99)}, {"empty.sav", ""}}));
+	ASSERT_TRUE(host.Files().Replace({{"copy.sav", copy}, {"s (conflicted copy).sav", copy}}));
 
 	for (const char *damaged : {"broken.sav, empty.sav, liar.sav", "", ""})
 	{
@@ -181,7 +183,8 @@ TEST(SaveSystem, ListsAndDeletesByNameOnly)
 		EXPECT_EQ(host.message.empty(), *damaged == '\0');
 	}
 	DeletePersistentCharacterData("sav");
-	EXPECT_EQ(host.Files().List(), (std::vector<std::string>{"broken.sav", "empty.sav", "liar.sav", "s.sav"}));
+	EXPECT_EQ(host.Files().List(), (std::vector<std::string>{"broken.sav", "copy.sav", "empty.sav", "liar.sav",
+															 "s (conflicted copy).sav", "s.sav"}));
 	EXPECT_FALSE(std::filesystem::exists(folder / "x.sav"));
 }
 
