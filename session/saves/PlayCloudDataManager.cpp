@@ -12,7 +12,10 @@
 #include "engine/core/text/Text.h"
 #include "engine/platform/Digest.h"
 #include "engine/platform/GameServices.h"
+#include "session/lan/GuestKeys.h"
+#include "session/lan/GuestSaves.h"
 #include "session/saves/SaveFiles.h"
+#include "session/saves/SaveRecords.h"
 
 namespace Talvaro
 {
@@ -53,6 +56,28 @@ Backup ParseManifest(std::string_view manifest)
 		else if (!name.empty() && name != Manifest)
 			LogWarning("[PlayCloudDataManager] The backup names \"{}\", which is not a save file: skipped", name);
 	return backup;
+}
+
+// Whether the game can load the file. Kinds that aren't named here hold any bytes: a key, an id or a number.
+bool IsIntact(SaveFiles &saves, const std::string &name)
+try
+{
+	const auto loads = [&](auto record) { return ReadSaveFile(saves, name, record).empty(); };
+	const std::string owner = name.substr(0, name.find_first_of("_."));
+	const std::string kind = name.substr(owner.size());
+	if (kind.starts_with("_world_"))
+		return loads(WorldSaveData());
+	if (kind == "_storage.sav")
+		return loads(StorageSaveData());
+	if (kind == "_storage_guests.sav")
+		GuestKeys().Load(owner);
+	if (kind == "_storage_visitors.sav")
+		GuestSaves().Load(owner);
+	return kind.starts_with("_storage") || loads(PlayerCharacterData());
+}
+catch (const std::runtime_error &) // a damaged file of guests
+{
+	return false;
 }
 
 // Whether a local file that the backup lacks would mix a later state into the restored one.
@@ -169,26 +194,40 @@ Routine PlayCloudDataManager::ConfirmSave()
 Routine PlayCloudDataManager::SaveToCloud()
 {
 	// Snapshot all files before the first upload, so that later saves cannot mix in.
-	std::vector<FileStore::File> files{{Manifest, std::string(Manifest) + "\n"}};
+	std::vector<FileStore::File> files;
 	auto &saves = App().Get<SaveFiles>();
 	for (const std::string &name : saves.List())
 	{
 		const auto bytes = saves.Read(name);
-		if (!bytes || !*bytes)
-		{
-			Say(name, bytes ? Localize({"UI_CLOUD_FILE_GONE", "it is gone"})
-							: Localize({"UI_CLOUD_FILE_UNREADABLE", "it can't be opened"}));
-			co_return;
-		}
-		if ((*bytes)->empty()) // truncated by a crash; the cloud treats it as missing, failing every download
-			continue;
-		files.emplace_back(name, **bytes);
-		files.front().second += name + "\n";
+		files.emplace_back(name, bytes && IsIntact(saves, name) ? bytes->value_or("") : "");
 	}
-	files.front().second += ChecksumLine(std::span(files).subspan(1)) + "\n";
+	// A damaged file doesn't replace its former copy, which may be the last good one.
+	std::string failed;
+	for (auto &[name, bytes] : files)
+		if (bytes.empty())
+		{
+			failed += (failed.empty() ? "" : ", ") + name;
+			isProcessing = true;
+			const auto opened = co_await Services().Open(name);
+			auto former =
+				opened == ServiceStatus::Success ? co_await Services().Read(name) : GameServices::Content{opened};
+			isProcessing = false;
+			if (former.status != ServiceStatus::Success)
+			{
+				Say(Localize({"UI_CLOUD_SAVE_OPEN_FAILED", "2 OnFileOpenToSave"}),
+					Localize({"UI_CLOUD_FAILED", "Fail"}));
+				co_return;
+			}
+			bytes = std::move(former.bytes);
+		}
+	std::erase_if(files, [](const auto &file) { return file.second.empty(); }); // it has none
+
+	std::string manifest = std::string(Manifest) + "\n";
+	for (const auto &[name, bytes] : files)
+		manifest += name + "\n";
+	files.insert(files.begin(), {Manifest, manifest + ChecksumLine(files) + "\n"});
 
 	isCancelled = false;
-	std::string failed;
 	for (std::size_t i = 0; i < files.size(); ++i)
 	{
 		if (isCancelled)
@@ -255,10 +294,24 @@ Task<std::string> PlayCloudDataManager::ReadCloudFile(std::string name)
 	else if (read.status != ServiceStatus::Success)
 		Say(Localize({"UI_CLOUD_LOAD_READ_FAILED", "OnGameLoad"}),
 			Localize({"UI_CLOUD_STATUS", "{0}"}, StatusName(read.status)));
+	else if (read.bytes.empty() && name == Manifest)
+		SayNothingToLoad();
 	else if (read.bytes.empty())
-		Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
-			Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
+		SayIncomplete();
 	co_return read.bytes;
+}
+
+void PlayCloudDataManager::SayNothingToLoad() const
+{
+	Say(Localize({"UI_CLOUD_LOAD_EMPTY_TITLE", "ProcessCloudData"}),
+		Localize({"UI_CLOUD_LOAD_EMPTY", "No Data saved to the cloud"}));
+}
+
+void PlayCloudDataManager::SayIncomplete() const
+{
+	Say(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
+		Localize(
+			{"UI_CLOUD_INCOMPLETE", "The backup is incomplete: its upload was interrupted. Nothing was changed."}));
 }
 
 Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
@@ -271,6 +324,11 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 		co_return;
 
 	const auto [names, checksum] = ParseManifest(list);
+	if (names.empty())
+	{
+		SayNothingToLoad();
+		co_return;
+	}
 	std::vector<FileStore::File> files;
 	for (std::size_t i = 0; i < names.size(); ++i)
 	{
@@ -292,9 +350,7 @@ Routine PlayCloudDataManager::LoadFromCloud(Task<std::string> manifest)
 	// Replace atomically: mixing character and storage files from different saves would duplicate or lose items.
 	auto &saves = App().Get<SaveFiles>();
 	if (!checksum.empty() && checksum != ChecksumLine(files))
-		Say(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
-			Localize(
-				{"UI_CLOUD_INCOMPLETE", "The backup is incomplete: its upload was interrupted. Nothing was changed."}));
+		SayIncomplete();
 	else if (!saves.Replace(files))
 		Say(Localize({"UI_CLOUD_LOAD_TITLE", "Load Data From Cloud"}),
 			Localize({"UI_CLOUD_NOT_WRITTEN", "The files can't be written. Is the disk full?"}));

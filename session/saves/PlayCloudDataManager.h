@@ -58,6 +58,8 @@ private:
 	// Returns the file's contents. On failure, shows a dialog and returns an empty string.
 	Task<std::string> ReadCloudFile(std::string name);
 	Routine LoadFromCloud(Task<std::string> manifest);
+	void SayNothingToLoad() const;
+	void SayIncomplete() const;
 	void UpdateBestScores();
 	GameServices &Services() const;
 	void Say(std::string title, std::string description) const;    // with an OK button

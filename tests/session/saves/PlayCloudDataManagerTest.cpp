@@ -5,6 +5,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/platform/GameServices.h"
 #include "session/saves/SaveFiles.h"
+#include "session/saves/SaveRecords.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestPeer.h"
 
@@ -65,9 +66,29 @@ struct Device
 	std::string texts;
 };
 
-const std::vector<FileStore::File> saves = {
-	{"bo.sav", "new"}, {"bo_storage.sav", "chest"}, {"bo_world_Cave.sav", "hut"}};
+// Save files that the game can load, each with this text in it.
+std::string SavedCharacter(const std::string &name)
+{
+	PlayerCharacterData character;
+	character.characterName = name;
+	return SaveWriter::Write(character);
+}
+std::string SavedStorage(const std::string &owner)
+{
+	StorageSaveData storage;
+	storage.storageItems.emplace_back().storageOwnerId = owner;
+	return SaveWriter::Write(storage);
+}
+std::string SavedWorld(const std::string &building)
+{
+	WorldSaveData world;
+	world.buildings.emplace_back().id = building;
+	return SaveWriter::Write(world);
+}
 
+const std::vector<FileStore::File> saves = {{"bo.sav", SavedCharacter("new")},
+											{"bo_storage.sav", SavedStorage("chest")},
+											{"bo_world_Cave.sav", SavedWorld("hut")}};
 }
 
 TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
@@ -75,7 +96,6 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 	const TestFolder phoneFolder, deskFolder;
 	Device phone(nullptr, phoneFolder);
 	phone.Write(saves);
-	phone.Write({{"torn.sav", ""}});
 	phone.Save();
 	EXPECT_EQ(phone.last.title, "Finish");
 	EXPECT_EQ(phone.last.description, "Finished to backup all data");
@@ -88,11 +108,9 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 				{"eve.sav", "stays"}});
 	desk.Load();
 	EXPECT_EQ(desk.last.description, "Finished to load all data");
-	EXPECT_EQ(desk.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"},
-																{"bo_storage.sav", "chest"},
-																{"bo_storage_key.sav", "stays"},
-																{"bo_world_Cave.sav", "hut"},
-																{"eve.sav", "stays"}}));
+	std::map<std::string, std::string> expected(saves.begin(), saves.end());
+	expected["bo_storage_key.sav"] = expected["eve.sav"] = "stays";
+	EXPECT_EQ(desk.Files(), expected);
 }
 
 TEST(PlayCloudDataManager, ReportsTheFailedStepAndKeepsLocalFiles)
@@ -140,14 +158,14 @@ TEST(PlayCloudDataManager, CancelStopsATransfer)
 		std::exchange(device.last.onClickCancel, nullptr)();
 		device.peer.Frames(40);
 	};
-	device.Write({{"bo.sav", "newer"}, {"bo_storage.sav", "fuller chest"}});
+	device.Write({{"bo.sav", SavedCharacter("newer")}, {"bo_storage.sav", SavedStorage("fuller chest")}});
 	device.manager.OnClickSaveToCloud();
 	device.peer.Frames(3);
 	std::exchange(device.last.onClickYes, nullptr)();
 	cancelWhen("2 of 4 files");
 	EXPECT_EQ(device.last.description, "Canceled. The backup in the cloud is incomplete.");
-	EXPECT_EQ(device.services.cloud->Read("bo.sav"), "newer");
-	EXPECT_EQ(device.services.cloud->Read("bo_storage.sav"), "chest");
+	EXPECT_EQ(device.services.cloud->Read("bo.sav"), SavedCharacter("newer"));
+	EXPECT_EQ(device.services.cloud->Read("bo_storage.sav"), SavedStorage("chest"));
 
 	device.Save();
 	const auto before = device.Files();
@@ -174,8 +192,32 @@ TEST(PlayCloudDataManager, RestoresOnlySaveFilesAtomically)
 	ASSERT_TRUE(account->Write("bo.sav", "newer"));
 	ASSERT_TRUE(account->Write("dataList.dat", "dataList.dat\nbo.sav\nlost.sav\n"));
 	device.Load();
-	EXPECT_EQ(device.last.description, "No Data saved to the cloud");
+	EXPECT_TRUE(device.last.description.starts_with("The backup is incomplete"));
 	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{"bo.sav", "new"}}));
+
+	ASSERT_TRUE(account->Write("dataList.dat", "dataList.dat\n"));
+	device.Write({{SaveFiles::CashFile, "7"}});
+	device.Load();
+	EXPECT_EQ(device.last.description, "No Data saved to the cloud");
+	EXPECT_EQ(device.Files(), (std::map<std::string, std::string>{{SaveFiles::CashFile, "7"}, {"bo.sav", "new"}}));
+}
+
+TEST(PlayCloudDataManager, KeepsTheLastGoodCopyOfADamagedFile)
+{
+	Device device;
+	device.Write(saves);
+	device.Save();
+	const auto before = device.Files();
+	for (const auto &[name, bytes] : saves)
+		device.Write({{name, bytes.substr(0, bytes.size() / 2)}});
+	device.Write(
+		{{"bo_storage_guests.sav", "torn"}, {"bo_storage_saveid.sav", ""}, {"bo_storage_visitors.sav", "torn"}});
+	device.Save();
+	EXPECT_EQ(device.last.description, "Not saved to the cloud: bo.sav, bo_storage.sav, bo_storage_guests.sav, "
+									   "bo_storage_saveid.sav, bo_storage_visitors.sav, bo_world_Cave.sav");
+	device.Load();
+	EXPECT_EQ(device.last.description, "Finished to load all data");
+	EXPECT_EQ(device.Files(), before);
 }
 
 TEST(PlayCloudDataManager, RefusesTheBackupOfAnInterruptedUpload)
@@ -183,9 +225,10 @@ TEST(PlayCloudDataManager, RefusesTheBackupOfAnInterruptedUpload)
 	Device device;
 	device.Write(saves);
 	device.Save();
-	device.Write({{"bo.sav", "newer"}, {"bo_storage.sav", "fuller chest"}});
+	device.Write({{"bo.sav", SavedCharacter("newer")}, {"bo_storage.sav", SavedStorage("fuller chest")}});
 	device.Save();
-	ASSERT_TRUE(device.services.cloud->Write("bo_storage.sav", "chest")); // as if the upload had stopped before it
+	// As if the upload had stopped before it.
+	ASSERT_TRUE(device.services.cloud->Write("bo_storage.sav", SavedStorage("chest")));
 	const auto before = device.Files();
 	device.Load();
 	EXPECT_TRUE(device.last.description.starts_with("The backup is incomplete"));
