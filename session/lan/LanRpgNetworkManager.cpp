@@ -112,7 +112,7 @@ bool LanRpgNetworkManager::StartGame()
 		return false;
 	}
 	SaveFiles &saves = SaveFiles::Current();
-	if (!isSavingDisabled && !(saves.playedCharacter = saves.LockCharacter(selectedCharacter->id)))
+	if (!isSavingDisabled && !(saves.characterLock = saves.LockCharacter(selectedCharacter->id)))
 		return false;
 	ownId = selectedCharacter->id;
 	ownName = saves.characterName = selectedCharacter->characterName;
@@ -306,7 +306,7 @@ void LanRpgNetworkManager::OnServerOnlineSceneLoaded()
 void LanRpgNetworkManager::Clean()
 {
 	BaseGameNetworkManager::Clean();
-	SaveFiles::Current().playedCharacter.reset();
+	SaveFiles::Current().characterLock.reset();
 	isSavingDisabled = false;
 	App().Get<NetworkObjects>().isMuted = false;
 	visit = {};

@@ -31,7 +31,7 @@ SaveFiles::~SaveFiles()
 
 void SaveFiles::Write(const std::string &name, Serializer serialize)
 {
-	frameBatch.files[name] = [held = playedCharacter, serialize = std::move(serialize)](SaveWriter &saveWriter)
+	frameBatch.files[name] = [held = characterLock, serialize = std::move(serialize)](SaveWriter &saveWriter)
 	{ return serialize(saveWriter); };
 }
 

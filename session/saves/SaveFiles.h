@@ -66,7 +66,7 @@ public:
 	// Keeps all other games from playing or deleting the character for as long as the result is held. If one of them
 	// plays it, this tells the player and returns null.
 	std::shared_ptr<void> LockCharacter(const std::string &id) const;
-	std::shared_ptr<void> playedCharacter; // its lock, which all that is saved meanwhile holds until it is written
+	std::shared_ptr<void> characterLock; // of the played one; what is saved meanwhile holds it until it is written
 
 	// The cash that all local characters share, as a decimal number.
 	static constexpr const char *CashFile = "_storage_cash.sav";
