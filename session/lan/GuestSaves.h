@@ -14,8 +14,8 @@ namespace Talvaro
 // devices. The host saves first, with a copy of the guest's character, and then tells the guest's game to save. A guest
 // who comes back with an older save, since one of the games has crashed in between, goes on from the copy.
 //
-// Saves have ids. A device gives its character's save a new id before the character is played anywhere else: then that
-// save counts, and not the copy.
+// Saves have ids. The first save of a character that is played anywhere else gets a new one: then that save counts, and
+// not the copy.
 class GuestSaves
 {
 public:
@@ -45,7 +45,7 @@ public:
 	// The id of a local character's save, which gets one if it has none.
 	static std::string EnsureIdOfSave(const std::string &characterId);
 	static void SetIdOfSave(const std::string &characterId, const std::string &saveId);
-	// To be called before the character is played without a host.
+	// For the character's first save without a host. To be called right before it, so that both are written together.
 	static void RenewIdOfSave(const std::string &characterId);
 
 private:

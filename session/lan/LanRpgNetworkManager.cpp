@@ -140,7 +140,6 @@ bool LanRpgNetworkManager::StartGame()
 
 bool LanRpgNetworkManager::StartHosting(bool offline)
 {
-	GuestSaves::RenewIdOfSave(selectedCharacter->id);
 	SaveFiles::Current().Retry(); // guests may come if there is room again
 	// A character whose map no longer exists starts on the first one.
 	BaseMapInfo *map = GameInstance::MapInfos().Find(selectedCharacter->currentMapName);
@@ -431,6 +430,8 @@ void LanRpgNetworkManager::SaveCharacter(BasePlayerCharacterEntity &player)
 											 "this character again. The last good save is kept. {1}"},
 						 EscapeTags(ownName), Localize(fault)));
 	}
+	if (IsServer() && !std::exchange(hosting.isOwnCharacterSaved, true))
+		GuestSaves::RenewIdOfSave(ownId);
 	SaveSystem().SaveCharacter(record);
 	if (visit.newSaveId)
 	{

@@ -145,6 +145,7 @@ private:
 	struct Hosting
 	{
 		GuestSaves guestSaves;
+		bool isOwnCharacterSaved = false;                  // in this session
 		std::map<ConnectionId, std::string> arrivingSaves; // the ids of the saves that joining guests bring
 		std::set<ConnectionId> savingGuests;               // are to save as soon as the host has
 		std::set<ConnectionId> leavingGuests;              // may go then

@@ -516,6 +516,8 @@ TEST(LanSession, AGuestGoesOnFromTheHostsCopyUnlessTheyHavePlayedSince)
 			ASSERT_TRUE(session.RunUntil([&] { return next.IsAtHome(); }));
 			next.Character() = SavedCharacter(next);
 		}
+		else
+			EXPECT_FALSE(next.Start(GameStartType::Host)) << "the port is taken";
 		session.Enter(next);
 		EXPECT_EQ(next.Player()->Gold(), playsAlone ? 70 : 81);
 	}
