@@ -50,6 +50,8 @@ public:
 	bool UnEquipWeapon(std::uint8_t equipWeaponSet, bool isLeftHand, bool doNotValidate, GameMessage &gameMessage,
 					   int &unEquippedIndex);
 	bool UnEquipArmor(int index, bool doNotValidate, GameMessage &gameMessage, int &unEquippedIndex);
+	// Saves a player and the world at once, after something has passed between them.
+	void SaveExchange() const;
 
 	// --- Remote functions, registered by the entity. Any argument may come from a modified client.
 	virtual void NetFuncPickupItem(ObjectId objectId);
@@ -67,7 +69,6 @@ public:
 private:
 	BaseCharacterEntity &Character() const;
 	bool CanActOnSlot(int nonEquipIndex) const;
-	void SaveExchange() const;
 	std::uint8_t ChooseArmorSlot(const CharacterItem &armor) const;
 	void SetHand(std::uint8_t equipWeaponSet, bool isLeftHand, Shared<CharacterItem> item);
 	int ReturnToInventory(Shared<CharacterItem> item);

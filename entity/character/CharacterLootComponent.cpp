@@ -7,7 +7,9 @@
 #include "engine/core/object/Describe.h"
 #include "engine/net/replication/NetworkGameManager.h"
 #include "entity/character/BaseCharacterEntity.h"
+#include "entity/character/CharacterEquipmentComponent.h"
 #include "world/buildings/LineOfSight.h"
+#include "world/harvesting/HarvestableEntity.h"
 
 namespace Talvaro
 {
@@ -52,7 +54,8 @@ void CharacterLootComponent::NetFuncPickupLootBagItem(std::uint32_t objectId, st
 	if (nonEquipIndex >= 0)
 		MoveEntryToSlot(*owner, lootBagIndex, nonEquipIndex);
 	else if (!TakeEntry(*owner, lootBagIndex))
-		character.SendServerGameMessage(GameMessage::CannotCarryAnymore);
+		return character.SendServerGameMessage(GameMessage::CannotCarryAnymore);
+	SaveHarvest(*owner);
 }
 
 void CharacterLootComponent::NetFuncPickupAllLootBagItems(std::uint32_t objectId)
@@ -63,6 +66,7 @@ void CharacterLootComponent::NetFuncPickupAllLootBagItems(std::uint32_t objectId
 	for (int i = 0; i < owner->LootBag().Count();)
 		if (!TakeEntry(*owner, i))
 			++i;
+	SaveHarvest(*owner);
 }
 
 BaseCharacterEntity &CharacterLootComponent::Character() const
@@ -125,4 +129,10 @@ void CharacterLootComponent::MoveEntryToSlot(DamageableEntity &owner, int lootBa
 	FillEmptySlots(character, false);
 }
 
+// A crop is part of the saved world until it is cut.
+void CharacterLootComponent::SaveHarvest(const DamageableEntity &owner) const
+{
+	if (const auto *crop = owner.Get<HarvestableEntity>(); crop && !crop->ownerBuildingID.empty())
+		Character().Equipment().SaveExchange();
+}
 }

@@ -36,6 +36,7 @@ private:
 	BaseCharacterEntity &Character() const;
 	bool TakeEntry(DamageableEntity &owner, int lootBagIndex);
 	void MoveEntryToSlot(DamageableEntity &owner, int lootBagIndex, int nonEquipIndex);
+	void SaveHarvest(const DamageableEntity &owner) const;
 };
 
 }

@@ -18,6 +18,7 @@
 #include "core/language/LanguageManager.h"
 #include "engine/platform/DataFolder.h"
 #include "entity/character/CharacterEquipmentComponent.h"
+#include "entity/character/CharacterLootComponent.h"
 #include "session/manager/BuildingRegistry.h"
 #include "session/saves/StorageSaveData.h"
 #include "session/saves/WorldSaveData.h"
@@ -33,6 +34,7 @@
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
 #include "world/drops/ItemDropEntity.h"
+#include "world/harvesting/HarvestableEntity.h"
 #include "world/player/PlayerItems.h"
 #include "world/player/PlayerStorage.h"
 
@@ -570,6 +572,14 @@ TEST(Storage, BothDevicesSaveWhatAGuestMovesOrBuildsAtOnce)
 		<< "whoever brings that id could drop things until these are gone";
 	pickUp(yard.OnHost(guest));
 	EXPECT_THAT(countSaved(), testing::Pair(0, 1));
+
+	auto &crop = yard.Host().Make<HarvestableEntity>("WheatCrop");
+	crop.ownerBuildingID = "Field";
+	yard.Host().Manager().Spawn(crop.Self());
+	crop.SetLootBag({CharacterItem::Create(StorageYard::IdOf('l'), 1, 1)});
+	yard.OnHost(guest).Loot().NetFuncPickupAllLootBagItems(crop.GetObjectId().value);
+	yard.session.Run(0.15f, 0.05f);
+	EXPECT_THAT(countSaved(), testing::Pair(0, 2));
 }
 
 TEST(Storage, AWorldWithoutAHostsCharacterIsSavedToo)
