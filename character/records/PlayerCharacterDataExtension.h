@@ -51,8 +51,8 @@ void EnsureKnownMap(PlayerCharacterData &character);
 
 // Reconciles a loaded character with the current game data. Points in removed attributes and skills are refunded.
 IPlayerCharacterData &ValidateCharacterData(IPlayerCharacterData &character);
-// Of the ids of all that saves name, and of the highest item levels and sockets. Validation by a game with another
-// fingerprint could take something away.
+// Of the ids of all that saves name, the highest item levels and sockets, and the skills of each class. Validation by a
+// game with another fingerprint could take something away.
 std::uint64_t GetGameDataFingerprint();
 
 // `itemIndex` is the inventory slot of the item to consume, or negative to pay with points, which the caller deducts.

@@ -290,6 +290,8 @@ TEST(PlayerCharacterData, OnlyWhatSavesHoldSetsTheFingerprintOfAGame)
 		 true},
 		{"another socket", [&] { ++sword.maxSocket; }, false},
 		{"another item level", [&] { sword.itemRefine->levels.emplace_back(); }, false},
+		{"a class without its skills", [] { GameInstance::PlayerCharacters().Find(IdOf("Hero"))->skills.clear(); },
+		 false},
 		{"another pet level", [&] { game.Game().expTree.push_back(9); }, false},
 		{"no maps", [] { GameInstance::MapInfos().Clear(); }, false},
 	};
