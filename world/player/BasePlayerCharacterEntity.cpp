@@ -302,9 +302,8 @@ void BasePlayerCharacterEntity::EntityUpdate()
 	BaseCharacterEntity::EntityUpdate();
 	if (IsOwnerClient())
 		survival->ShowPlaceAndDay();
-	if (!IsDead())
-		survival->Update();
-	else if (IsServer() || IsOwnerClient())
+	survival->Update();
+	if (IsDead() && (IsServer() || IsOwnerClient()))
 	{
 		survival->isitemChecked = false;
 		StopMove();

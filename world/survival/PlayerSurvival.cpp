@@ -80,10 +80,13 @@ void PlayerSurvival::KeepDaysAhead()
 
 void PlayerSurvival::Update()
 {
-	if (SunEntity *sun = Player().IsServer() ? SunEntity::Find(App()) : nullptr)
+	SunEntity *sun = Player().IsServer() ? SunEntity::Find(App()) : nullptr;
+	if (sun && !sunTime)
+		StartAgeing(*sun);
+	if (Player().IsDead())
+		return;
+	if (sun)
 	{
-		if (!sunTime)
-			StartAgeing(*sun);
 		CatchUpWithSun();
 		KeepDaysAhead();
 		UpdateWaves(*sun);

@@ -34,7 +34,7 @@ public:
 	// who came to a world in which others play; the age itself stays, or travelling would make them older or younger.
 	double Days() const;
 
-	// Called by the entity in every frame that it is alive.
+	// Called by the entity in every frame.
 	void Update();
 	// Server: ages the player up to the sun's time of day. The dead don't age, so a respawn begins with it.
 	void CatchUpWithSun();

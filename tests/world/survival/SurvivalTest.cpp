@@ -275,13 +275,15 @@ TEST(PlayerSurvival, TheDeadCatchUpWithTheSunOnGettingUp)
 		float seconds; // dead
 		int ageAfter;
 		std::size_t monsters;
-	} cases[] = {{10.0f, 140, 0}, {24.0f, 158, 1}, {85.0f, 140, 0}};
+		bool arrivesDead = false;
+	} cases[] = {{10.0f, 140, 0}, {24.0f, 158, 1}, {85.0f, 140, 0}, {24.0f, 157, 1, true}};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.seconds);
 		CombatWorld world({.files = SunnyArena(50, 2)});
 		auto &hero = AddAgedHero(world, world.Host(), 130);
-		world.Run(0.2f, 0.1f);
+		if (!c.arrivesDead)
+			world.Run(0.2f, 0.1f);
 		CombatWorld::Hit(hero, nullptr, 1000.0f);
 		world.Run(c.seconds, 0.1f);
 		EXPECT_EQ(hero.Survival().Age(), 130.0f);
