@@ -89,7 +89,8 @@ private:
 	void AddObserver(ConnectionId connection);
 	void Show(Observer &observer, NetworkIdentity &identity);
 	void Hide(Observer &observer, NetworkIdentity &identity, DestroyReason reason);
-	void UpdateVisibility(Observer &observer);
+	void UpdateVisibility(Observer &observer); // what has come into range waits for ShowWaiting
+	void ShowWaiting(Observer &observer);      // in a crowd, only some of it in each frame
 
 	// Steps of Flush.
 	void DestroyDueObjects();

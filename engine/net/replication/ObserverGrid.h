@@ -14,6 +14,7 @@ namespace Talvaro
 struct AreaOfInterest
 {
 	std::vector<std::uint32_t> visible; // sorted
+	std::vector<std::uint32_t> waiting; // in range, but yet to be shown; the next one is the last
 	std::vector<std::uint32_t> owned;   // its viewpoints
 	double nextUpdateTime = 0.0;
 

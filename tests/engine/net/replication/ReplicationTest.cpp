@@ -504,7 +504,7 @@ TEST(Replication, ReplicatesOnlyObjectsInRange)
 	EXPECT_EQ(world.Host().Manager().Spawned().size(), 2u) << "the player's objects are destroyed on disconnect";
 }
 
-// On a crowded server a newcomer's first visibility update is deferred.
+// On a crowded server a newcomer's first visibility update is deferred, and what they see comes in parts.
 TEST(Replication, NewcomersToACrowdSeeTheWorld)
 {
 	TestWorld world(HiveWorld());
@@ -515,6 +515,27 @@ TEST(Replication, NewcomersToACrowdSeeTheWorld)
 		world.Host().Spawn("Hive", guest, {0, 0, 0});
 		ASSERT_TRUE(world.RunUntil([&] { return guest.Get<Hive>(id) != nullptr; })) << i;
 	}
+
+	std::vector<NetworkIdentity *> hives;
+	for (int i = 0; i < 300; ++i)
+		hives.push_back(&world.Host().Spawn("Hive"));
+	auto &guest = world.Join();
+	const auto countSeen = [&]
+	{ return std::ranges::count_if(hives, [&](const NetworkIdentity *hive) { return guest.Get<Hive>(hive->Id()); }); };
+	ASSERT_TRUE(world.RunUntil([&] { return countSeen() > 0; }));
+	EXPECT_LT(countSeen(), 200);
+	for (int i = 0; i < 90; ++i) // half of these get the places of the others
+	{
+		hives.back()->Self().Destroy();
+		hives.pop_back();
+	}
+	world.Run(1.0f / 60.0f);
+	for (int i = 0; i < 45; ++i)
+		hives.push_back(&world.Host().Spawn("Hive"));
+	world.Run(1.0f);
+	EXPECT_EQ(countSeen(), 255);
+	for (const NetworkIdentity *hive : hives)
+		EXPECT_EQ(hive->ObserverCount(), 36);
 }
 
 // 200 ms of latency each way, 5 % loss, 5 % duplicates and reordering.
