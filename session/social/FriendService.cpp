@@ -64,7 +64,11 @@ void FriendService::SendUpdateFoundCharactersToClient(ConnectionId connection, s
 
 void FriendService::SendUpdateFriendsToClient(ConnectionId connection, std::vector<SocialCharacterData> members)
 {
-	GameNetworkTransportExtensions::SendSocialMembers(manager, connection, MsgTypes::UpdateFriends, std::move(members));
+	NetWriter list;
+	list.Value(UpdateSocialMembersMessage{.members = std::move(members)});
+	// Otherwise a modified client could fill the server's line: a short request brings up to a thousand friends.
+	if (manager.Server() && manager.Server()->Charge(connection, 0, list.Size()))
+		manager.SendToClient(connection, MsgTypes::UpdateFriends, list);
 }
 
 void FriendService::HandleUpdateFoundCharactersAtClient(ConnectionId, NetReader &message)

@@ -361,6 +361,26 @@ TEST_F(MapStorage, FriendsAndSearchReachOtherMaps)
 	EXPECT_FALSE(friends.clientFriends.IsMember(bo.characterId));
 }
 
+TEST_F(MapStorage, ALongListOfFriendsCountsAgainstTheRateLimit)
+{
+	std::string rows = "INSERT INTO friend (characterId1, characterId2) VALUES ('', '')";
+	for (int i = 0; i < 1000; ++i)
+		rows += fmt::format(", ('{}', '{}')", ada.characterId, bo.characterId);
+	Sql(rows);
+	const auto openWindow = [&](int times)
+	{
+		Ask(ada,
+			[&](auto &player)
+			{
+				while (times-- > 0)
+					player.Social().RequestGetFriends();
+			});
+		return ada.Map().IsClientConnected();
+	};
+	EXPECT_TRUE(openWindow(10));
+	EXPECT_FALSE(openWindow(30));
+}
+
 // Every warp and entry on the server waits for the writes that were queued before it.
 TEST_F(MapStorage, OnePlayerCannotFillTheQueueOfTheDatabase)
 {
