@@ -116,7 +116,6 @@ Key ToButton(int button)
 GameWindow::GameWindow(Application &app, const std::string &title, int width, int height, bool isFullScreen)
 	: app(app), input(app.Get<Input>()), inputMethod(std::make_unique<InputMethod>(input)), width(width), height(height)
 {
-	SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
 	SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // no synthetic mouse events for touches
 	SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
 	// SDL must find no input method, or else it takes the keys first.
