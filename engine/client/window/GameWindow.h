@@ -5,6 +5,7 @@
 
 struct SDL_Window;
 struct SDL_Cursor;
+union _XEvent;
 
 namespace Talvaro
 {
@@ -34,6 +35,8 @@ public:
 	bool IsVisible() const;
 
 private:
+	void HandleKeyboardGrab(const _XEvent &event);
+
 	Application &app;
 	Input &input;
 	std::unique_ptr<InputMethod> inputMethod;
