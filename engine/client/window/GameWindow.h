@@ -35,6 +35,7 @@ public:
 	bool IsVisible() const;
 
 private:
+	bool HasFocus() const;
 	void HandleKeyboardGrab(const _XEvent &event);
 
 	Application &app;
