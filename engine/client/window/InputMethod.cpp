@@ -85,6 +85,8 @@ template <class... A> bool InputMethod::Call(const char *method, const A &...arg
 
 void InputMethod::SetFocus(bool value)
 {
+	if (std::exchange(hasFocus, value) == value)
+		return;
 	if (bus && value && context.empty())
 	{
 		const char *name = "game", *path = nullptr;
@@ -118,7 +120,7 @@ void InputMethod::Reset()
 bool InputMethod::HandleKey(const SDL_SysWMmsg &message)
 {
 	XEvent event = message.msg.x11.event;
-	if (event.type != KeyPress && event.type != KeyRelease)
+	if (!hasFocus || (event.type != KeyPress && event.type != KeyRelease))
 		return false;
 	KeySym keysym = 0;
 	XLookupString(&event.xkey, nullptr, 0, &keysym, nullptr);

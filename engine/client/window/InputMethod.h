@@ -23,7 +23,7 @@ public:
 
 	std::array<int, 4> caret{}; // x, y, width and height on the screen, for lists of candidates
 
-	void SetFocus(bool value); // while the player types
+	void SetFocus(bool value); // while the player types, but not in a masked field
 	void Reset();              // drops what is being composed
 	// For an event of X: feeds what the key composes. Returns true if the input method keeps the key.
 	bool HandleKey(const SDL_SysWMmsg &message);
@@ -38,7 +38,7 @@ private:
 	Input &input;
 	DBusConnection *bus;
 	std::string context; // the object path of the input context, empty without an input method
-	bool isFcitx4 = false;
+	bool isFcitx4 = false, hasFocus = false;
 };
 
 }

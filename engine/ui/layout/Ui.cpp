@@ -75,9 +75,11 @@ void Ui::Draw()
 	UpdateTooltip();
 
 	auto &input = app.Get<Input>();
-	if (auto *field = focus.EditedField())
-		field->UpdateCaretBlink();
-	input.wantsTextInput = IsTyping();
+	auto *edited = focus.EditedField();
+	if (edited)
+		edited->UpdateCaretBlink();
+	input.wantsTextInput = edited != nullptr;
+	input.wantsComposition = edited && !edited->IsMasked();
 	const auto *field = pointers.Hovered() ? pointers.Hovered()->Get<InputField>() : nullptr;
 	input.cursor = field && field->IsUsable() ? Cursor::Text : Cursor::Arrow;
 	PaintAll();

@@ -44,6 +44,7 @@ public:
 	void SetCharacterLimit(int value); // 0: unlimited
 	ContentType GetContentType() const { return contentType; }
 	void SetContentType(ContentType value);
+	bool IsMasked() const { return contentType == ContentType::Pin || contentType == ContentType::Password; }
 	LineType GetLineType() const { return lineType; }
 	void SetLineType(LineType value);
 	void SetPlaceholder(std::string value);
@@ -80,7 +81,6 @@ private:
 	std::size_t CaretLine(const std::vector<TextLayout::Line> &lines) const;
 	void CommitText(bool isSilent);
 	std::u32string Filter(const std::string &typed) const;
-	bool IsMasked() const { return contentType == ContentType::Pin || contentType == ContentType::Password; }
 	std::string DisplayText(int *displayCaret = nullptr) const;
 	TextLayout LayOut(int *displayCaret = nullptr) const;
 	int CharacterIndexAt(Vector2 screenPoint) const;

@@ -182,8 +182,11 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	driver.Type("x");
 	EXPECT_EQ(field.GetText(), "xab");
 
-	// A password can't be copied.
+	// A password is typed without the input method, and can't be copied.
+	EXPECT_TRUE(input.wantsComposition);
 	driver.Click("Password");
+	EXPECT_TRUE(input.wantsTextInput);
+	EXPECT_FALSE(input.wantsComposition);
 	driver.Press(Key::A, Key::LeftControl);
 	driver.Press(Key::C, Key::LeftControl);
 	EXPECT_EQ(input.Clipboard(), "hive");
