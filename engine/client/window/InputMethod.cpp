@@ -5,6 +5,7 @@
 
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <X11/keysym.h>
 #include <dbus/dbus.h>
 #undef None // an X11 macro
 
@@ -75,6 +76,7 @@ template <class... A> bool InputMethod::Call(const char *method, const A &...arg
 	if (!reply)
 	{
 		context.clear(); // It has ended. SetFocus looks for another.
+		input.FeedText(std::exchange(composition, {})); // the player has seen it
 		return false;
 	}
 	dbus_bool_t result = false;
@@ -112,6 +114,7 @@ void InputMethod::SetFocus(bool value)
 
 void InputMethod::Reset()
 {
+	composition.clear();
 	Call("Reset");
 	while (DBusMessage *late = context.empty() ? nullptr : dbus_connection_pop_message(bus))
 		dbus_message_unref(late);
@@ -124,6 +127,8 @@ bool InputMethod::HandleKey(const SDL_SysWMmsg &message)
 		return false;
 	KeySym keysym = 0;
 	XLookupString(&event.xkey, nullptr, 0, &keysym, nullptr);
+	if (keysym == XK_Escape) // closes the field, but would switch ibus-hangul to Latin letters
+		return false;
 	const auto symbol = static_cast<dbus_uint32_t>(keysym);
 	const dbus_uint32_t code = event.xkey.keycode - 8;
 	const dbus_bool_t isUp = event.type == KeyRelease;
@@ -146,7 +151,9 @@ bool InputMethod::Update()
 		dbus_connection_read_write(bus, 0);
 	while (DBusMessage *signal = context.empty() ? nullptr : dbus_connection_pop_message(bus))
 	{
-		const auto is = [&](const char *name) { return dbus_message_has_member(signal, name) != 0; };
+		// An earlier context that hung may go on to compose the keys it was sent.
+		const bool isCurrent = dbus_message_has_path(signal, context.c_str()) != 0;
+		const auto is = [&](const char *name) { return isCurrent && dbus_message_has_member(signal, name) != 0; };
 		DBusMessageIter arguments;
 		// From fcitx 4, the parts of the text, else the name of its type, the text and the names of its looks.
 		std::vector<std::string> strings;
@@ -156,9 +163,15 @@ bool InputMethod::Update()
 								 : strings.size() > 1 ? strings[1]
 													  : "";
 		if (is("CommitText") || is("CommitString"))
+		{
+			composition.clear();
 			input.FeedText(text);
+		}
 		else if (is("UpdatePreeditText") || is("HidePreeditText") || is("UpdateFormattedPreedit"))
+		{
+			composition = text;
 			input.FeedComposition(text, static_cast<int>(text.size()));
+		}
 		else if (is("ForwardKeyEvent") || is("ForwardKey"))
 			isHandedBack = true;
 		dbus_message_unref(signal);

@@ -37,7 +37,8 @@ private:
 
 	Input &input;
 	DBusConnection *bus;
-	std::string context; // the object path of the input context, empty without an input method
+	std::string context;     // the object path of the input context, empty without an input method
+	std::string composition; // what the edited field shows of it
 	bool isFcitx4 = false, hasFocus = false;
 };
 

@@ -348,7 +348,8 @@ void InputField::HandleEvent(const Input::RawEvent &event)
 		compositionCaret = event.number;
 		InvalidatePaint();
 	}
-	else if (event.kind == Input::RawEvent::Kind::Key && event.isDown && composition.empty())
+	else if (event.kind == Input::RawEvent::Kind::Key && event.isDown &&
+			 (composition.empty() || event.key == Key::Escape))
 	{
 		const auto isHeld = [&](Key left, Key right) { return input.IsHeld(left) || input.IsHeld(right); };
 		HandleEditKey(event.key, isHeld(Key::LeftShift, Key::RightShift),

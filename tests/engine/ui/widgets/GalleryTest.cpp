@@ -167,6 +167,11 @@ TEST_F(GalleryTest, InputFieldCaretSelectionClipboardAndIme)
 	EXPECT_EQ(field.GetText(), "주");
 	driver.Click("Names/Name");
 	EXPECT_EQ(endedCompositions, 1);
+	driver.Press(Key::End);
+	input.FeedComposition("말", 1);
+	driver.Press(Key::Escape);
+	EXPECT_EQ(field.GetText(), "주말");
+	EXPECT_FALSE(field.IsFocused());
 
 	// A click into a composition leaves the caret where it was.
 	field.SetText("ab");
