@@ -1,5 +1,6 @@
 #include "world/spawning/CheckScenes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -73,12 +74,13 @@ void CheckStart(Application &app, const BaseMapInfo &map)
 {
 	const ContentFiles::File &file = app.content.Files().Files().at(map.Key());
 	const Json *position = file.json.Find("startPosition");
-	const auto report = [&](const char *message)
-	{ Report(app.content, file, position ? *position : file.json, message); };
-	if (map.StartPosition().y <= map.DeadY())
-		report("new characters arrive below deadY and die: choose another place");
-	else if (!GroundHeight(app, map.StartPosition()))
+	const auto report = [&](std::string message)
+	{ Report(app.content, file, position ? *position : file.json, std::move(message)); };
+	const std::optional<float> ground = GroundHeight(app, map.StartPosition());
+	if (!ground)
 		report("new characters arrive off the land: choose another place");
+	else if (std::min(map.StartPosition().y, *ground) <= map.DeadY())
+		report(fmt::format("new characters die below deadY: the ground here is at y = {:.2f}", *ground));
 }
 
 // Why nobody can stand here who doesn't swim, or empty.

@@ -168,6 +168,7 @@ TEST(CheckScenes, NamesWhoeverHasNoGroundUnderTheirFeet)
 		 R"({"GameInstance": {"characterLayer": 8, "itemDropLayer": 9, "buildingLayer": 10, "harvestableLayer": 11}})"},
 		{"Isle.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [0, 9, 0], "deadY": -9})"},
 		{"Pit.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [0, -9, 0], "deadY": -9})"},
+		{"Rift.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [0, 9, 0], "deadY": 1})"},
 		{"Void.json", R"({"class": "MapInfo", "scene": "Isle", "startPosition": [99, 9, 0], "deadY": -9})"},
 		{"Guide.json", R"({"CapsuleCollider": {}, "NpcEntity": {}})"},
 		{"Sign.json", R"({"NpcEntity": {}})"},
@@ -194,7 +195,8 @@ TEST(CheckScenes, NamesWhoeverHasNoGroundUnderTheirFeet)
 		problems.push_back(fmt::format("{}:{} {}", problem.file, problem.line, problem.message));
 	using testing::StartsWith;
 	EXPECT_THAT(problems, testing::UnorderedElementsAre(
-							  StartsWith("Pit.json:1 new characters arrive below deadY"),
+							  StartsWith("Pit.json:1 new characters die below deadY"),
+							  StartsWith("Rift.json:1 new characters die below deadY: the ground here is at y = 0.00"),
 							  StartsWith("Void.json:1 new characters arrive off the land"),
 							  StartsWith("People.json:3 Bo hangs in the air: the ground here is at y = 0.00"),
 							  StartsWith("People.json:4 Cy is buried"), StartsWith("People.json:5 Di is off the land"),
