@@ -193,10 +193,17 @@ Routine PlayCloudDataManager::ConfirmSave()
 
 Routine PlayCloudDataManager::SaveToCloud()
 {
+	auto &saves = App().Get<SaveFiles>();
+	const std::vector<std::string> names = saves.List();
+	if (names.empty()) // as on a new machine, where "Restore" was meant
+	{
+		Say(Localize({"UI_CLOUD_SAVE_OPEN_FAILED", "2 OnFileOpenToSave"}),
+			Localize({"UI_CHARACTERS_EMPTY", "You have no character yet."}));
+		co_return;
+	}
 	// Snapshot all files before the first upload, so that later saves cannot mix in.
 	std::vector<FileStore::File> files;
-	auto &saves = App().Get<SaveFiles>();
-	for (const std::string &name : saves.List())
+	for (const std::string &name : names)
 	{
 		const auto bytes = saves.Read(name);
 		files.emplace_back(name, bytes && IsIntact(saves, name) ? bytes->value_or("") : "");

@@ -102,6 +102,8 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
 
 	Device desk(phone.services.cloud, deskFolder);
+	desk.Save(); // instead of restoring
+	EXPECT_EQ(desk.last.description, "You have no character yet.");
 	desk.Write({{"bo.sav", "much longer and old"},
 				{"bo_storage_key.sav", "stays"},
 				{"bo_world_Moon.sav", "goes"},
