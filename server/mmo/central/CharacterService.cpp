@@ -196,6 +196,7 @@ auto CharacterService::HandleRequestSelectCharacter(ConnectionId connection, std
 					   character->currentMapName);
 		co_return Response{Response::Error::MapNotReady};
 	}
+	missedMapIds.erase(character->currentMapName);
 	co_return Response{Response::Error::None, map->second.extra, map->second.networkAddress, map->second.networkPort};
 }
 
