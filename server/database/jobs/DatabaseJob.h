@@ -129,6 +129,12 @@ struct AfterEarlierWrites
 {
 	static void AddKey(JobQueue::Job &job, const auto &) { job.ordering = JobQueue::Ordering::Barrier; }
 };
+// For the reads with which the central server begins to answer a player. They fail only while the database can't be
+// reached, so any of them ends that outage: the request that has failed may not come again for days.
+struct ShowsConnection
+{
+	static void AddKey(auto &job, const auto &) { job.outageKind = "connection"; }
+};
 
 // A failed list read yields no list, which differs from an empty one.
 template <class T> struct JobResult

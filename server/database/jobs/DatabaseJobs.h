@@ -22,7 +22,8 @@ using UnlockJob = DatabaseJob<&BaseDatabase::Unlock, "UnlockJob", OfLock<0>, Aft
 using TakeAccountJob = DatabaseJob<&BaseDatabase::TakeAccount, "TakeAccountJob", OfAccount<0>, OfAccountLock, Detached>;
 
 // --- Accounts.
-using ValidateUserLoginJob = DatabaseJob<&BaseDatabase::ValidateUserLogin, "ValidateUserLoginJob", Detached>;
+using ValidateUserLoginJob =
+	DatabaseJob<&BaseDatabase::ValidateUserLogin, "ValidateUserLoginJob", Detached, ShowsConnection>;
 using ValidateAccessTokenJob = DatabaseJob<&BaseDatabase::ValidateAccessToken, "ValidateAccessTokenJob", OfAccount<0>>;
 using GetUserLevelJob = DatabaseJob<&BaseDatabase::GetUserLevel, "GetUserLevelJob", OfAccount<0>>;
 using GetGoldJob = DatabaseJob<&BaseDatabase::GetGold, "GetGoldJob", OfAccount<0>>;
@@ -33,14 +34,14 @@ using IncreaseCashJob = DatabaseJob<&BaseDatabase::IncreaseCash, "IncreaseCashJo
 using DecreaseCashJob = DatabaseJob<&BaseDatabase::DecreaseCash, "DecreaseCashJob", OfAccount<0>>;
 using UpdateAccessTokenJob = DatabaseJob<&BaseDatabase::UpdateAccessToken, "UpdateAccessTokenJob", OfAccount<0>>;
 using CreateUserLoginJob = DatabaseJob<&BaseDatabase::CreateUserLogin, "CreateUserLoginJob", OfUsername<0>, Detached>;
-using FindUsernameJob = DatabaseJob<&BaseDatabase::FindUsername, "FindUsernameJob", OfUsername<0>>;
+using FindUsernameJob = DatabaseJob<&BaseDatabase::FindUsername, "FindUsernameJob", OfUsername<0>, ShowsConnection>;
 
 // --- Characters.
 using CreateCharacterJob =
 	DatabaseJob<&BaseDatabase::CreateCharacter, "CreateCharacterJob", OfAccount<0>, OfCharacter<1>>;
 // Always loads the summons, regardless of the flags.
-class ReadCharacterJob
-	: public DatabaseJob<&BaseDatabase::ReadCharacter, "ReadCharacterJob", OfCharacter<1>, AfterEarlierWrites>
+class ReadCharacterJob : public DatabaseJob<&BaseDatabase::ReadCharacter, "ReadCharacterJob", OfCharacter<1>,
+											AfterEarlierWrites, ShowsConnection>
 {
 public:
 	ReadCharacterJob(BaseDatabase &database, const std::string &userId, const std::string &id,
@@ -50,13 +51,14 @@ public:
 	}
 };
 using ReadCharactersJob =
-	DatabaseJob<&BaseDatabase::ReadCharacters, "ReadCharactersJob", OfAccount<0>, AfterEarlierWrites>;
+	DatabaseJob<&BaseDatabase::ReadCharacters, "ReadCharactersJob", OfAccount<0>, AfterEarlierWrites, ShowsConnection>;
 using UpdateCharacterJob = DatabaseJob<&BaseDatabase::UpdateCharacter, "UpdateCharacterJob", OfCharacter<0>>;
 using DeleteCharactersJob =
 	DatabaseJob<&BaseDatabase::DeleteCharacter, "DeleteCharactersJob", OfAccount<0>, OfCharacter<1>>;
 using DeleteUnownedCharacterJob =
 	DatabaseJob<&BaseDatabase::DeleteUnownedCharacter, "DeleteUnownedCharacterJob", OfAccount<0>, OfCharacter<1>>;
-using FindCharacterNameJob = DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob", AfterEarlierWrites>;
+using FindCharacterNameJob =
+	DatabaseJob<&BaseDatabase::FindCharacterName, "FindCharacterNameJob", AfterEarlierWrites, ShowsConnection>;
 using FindCharactersJob =
 	DatabaseJob<&BaseDatabase::FindCharacters, "FindCharactersJob", OneSearchAtATime, AfterEarlierWrites>;
 

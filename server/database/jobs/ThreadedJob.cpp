@@ -17,14 +17,14 @@ void ThreadedJob::Work::Run()
 		isError = true;
 		error = reason;
 		if (errorKind == DatabaseError::Kind::ConnectionLost)
-			outages.ReportLost(outageRevision, name, reason);
+			outages.ReportLost(outageRevision, outageKind, reason);
 		else
 			LogError("[ThreadedJob] Error occurs on {}: {}", name, reason);
 	};
 	try
 	{
 		ThreadFunction();
-		outages.ReportAnswer(outageRevision, name);
+		outages.ReportAnswer(outageRevision, outageKind);
 	}
 	catch (const DatabaseError &exception)
 	{

@@ -42,6 +42,7 @@ protected:
 		void AddWaiter(std::function<void()> resume);
 
 		const char *const name;
+		const char *outageKind = name; // see OutageLog::ReportAnswer
 		bool isError = false;
 		std::string error;
 		DatabaseError::Kind errorKind = DatabaseError::Kind::Other;

@@ -210,6 +210,19 @@ TEST(MySQLDatabase, ReconnectsAfterAServerRestart)
 	}
 }
 
+TEST(MySQLDatabase, AnOutageEndsWithAnotherRequestThanItBegan)
+{
+	const auto database = MakeDatabase("MariaDB");
+	MariaDbServer::Get().End(SIGTERM);
+	FindUsernameJob(*database, "newcomer").Start();
+	database->Jobs().Wait();
+	EXPECT_EQ(database->outages.Revision(), 1);
+	MariaDbServer::Get().Start();
+	ValidateUserLoginJob(*database, "ann", "").Start();
+	database->Jobs().Wait();
+	EXPECT_EQ(database->outages.Revision(), 2);
+}
+
 TEST(MySQLDatabase, ReadsUserAndPasswordForEachNewConnection)
 {
 	const auto database = MakeDatabase("MariaDB");
