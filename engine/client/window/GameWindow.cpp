@@ -319,7 +319,7 @@ void GameWindow::UpdateCursor()
 		SDL_SetRelativeMouseMode(isLocked ? SDL_TRUE : SDL_FALSE);
 		// The cursor comes back where it was locked, not where the motion has carried it.
 		if (const Vector2 at = input.PointerPosition() * app.Get<Screen>().scale; !isLocked && at.x >= 0.0f)
-			SDL_WarpMouseInWindow(window, static_cast<int>(at.x), height - static_cast<int>(at.y));
+			SDL_WarpMouseInWindow(window, static_cast<int>(at.x), static_cast<int>(static_cast<float>(height) - at.y));
 	}
 	SDL_ShowCursor(input.isCursorVisible || !hasFocus ? SDL_ENABLE : SDL_DISABLE);
 	if (std::exchange(cursor, static_cast<int>(input.cursor)) != static_cast<int>(input.cursor))
