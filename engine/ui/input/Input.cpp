@@ -148,7 +148,8 @@ void Input::HandleEvent(const RawEvent &event)
 		if (event.isDown && !isConsumed && !Contains(heldKeys, event.key))
 		{
 			heldKeys.push_back(event.key);
-			pressedKeys.push_back(event.key);
+			if (!event.isRepeat)
+				pressedKeys.push_back(event.key);
 		}
 		else if (!event.isDown && std::erase(heldKeys, event.key) > 0)
 			releasedKeys.push_back(event.key);

@@ -65,7 +65,7 @@ public:
 	// --- For the game.
 
 	bool IsHeld(Key key) const;
-	bool WasPressed(Key key) const; // in this frame
+	bool WasPressed(Key key) const; // in this frame; repeats don't count
 	bool WasReleased(Key key) const;
 
 	// Position of the mouse cursor or of the first touch.

@@ -319,4 +319,7 @@ TEST_F(PointerTest, NamedButtonsAndAxesUseTheBindings)
 	other.Frame();
 	EXPECT_TRUE(input.WasButtonReleased("Jump") && !input.IsButtonHeld("Jump"));
 	EXPECT_EQ(input.Axis("Mouse X"), 0.0f);
+	input.FeedKey(Key::Space, true, true); // is still down at the end of a keyboard grab
+	other.Frame();
+	EXPECT_TRUE(!input.WasButtonPressed("Jump") && input.IsButtonHeld("Jump"));
 }
