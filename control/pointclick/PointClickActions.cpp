@@ -269,9 +269,8 @@ void PlayerCharacterController::UpdateTargetEntityPosition(Vector3 measuringPosi
 	const float reach = std::max(distance - character.StoppingDistance(), 0.0f);
 	const float standOff = std::sqrt(std::max(reach * reach - height * height, 0.0f));
 	Vector3 goal = position - Normalized(offset) * standOff;
-	// A goal inside a wall may snap to its wrong side, out of reach. Then head for the target itself.
-	if (const auto snapped = Is2D() ? std::nullopt : App().Get<Navigation>().NearestPoint(goal, 5.0f);
-		snapped && std::hypot(snapped->x - position.x, snapped->z - position.z) > standOff + 0.01f)
+	// In a well, or behind it, that point may be out of reach or change sides on the way round.
+	if (!Is2D() && !App().Get<Navigation>().IsWayStraight(character.MovementTransform().Position(), goal))
 		goal = position;
 	if (previousPointClickPosition && Distance(*previousPointClickPosition, goal) <= 0.01f)
 		return;

@@ -377,6 +377,17 @@ PathStatus Navigation::FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &
 	return path.status;
 }
 
+bool Navigation::IsWayStraight(Vector3 from, Vector3 to) const
+{
+	Vector3 start, normal;
+	const dtPolyRef polygon = impl->FindPolygon(from, 2.0f, start);
+	float wall = 0.0f; // the fraction of the way at which one stops it
+	return polygon &&
+		   dtStatusSucceed(impl->mesh->Query().raycast(polygon, &start.x, &to.x, &impl->anyGround, &wall, &normal.x,
+													   nullptr, nullptr, 0)) &&
+		   wall > 1.0f;
+}
+
 void Navigation::FlushObstacles()
 {
 	impl->UpdateObstacles(true);

@@ -41,6 +41,9 @@ public:
 	// off the navmesh.
 	PathStatus FindPath(Vector3 from, Vector3 to, std::vector<Vector3> &corners, bool entersDeepWater = true) const;
 
+	// Whether an agent can walk there in a straight line (a navmesh raycast, far cheaper than a path search).
+	bool IsWayStraight(Vector3 from, Vector3 to) const;
+
 	// Bakes the navmesh from the loaded scene's colliders, on several threads. Logs and returns false if nothing is
 	// walkable.
 	bool Build();

@@ -290,6 +290,15 @@ TEST(PointClick, WalksRoundAWallToAThingOrAFoeOrSaysThatThereIsNoWay)
 		}
 }
 
+TEST(PointClick, WalksRoundAWellToAVillager)
+{
+	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 8]},
+		"Well": {"position": [0.3, 0, 3.75], "BoxCollider": {"size": [2.2, 4, 2.2]}})"});
+	ClickTwice(yard, "Npc");
+	yard.Run(3.0f);
+	EXPECT_THAT(yard.requests, ElementsAre("NpcActivate"));
+}
+
 TEST(PointClick, AnArcherStepsClearOfAnEdgeThatWouldStopTheArrow)
 {
 	for (const float edge : {-1.0f, -0.25f, 0.25f, 1.0f}) // metres beside the line between the two

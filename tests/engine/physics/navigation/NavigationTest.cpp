@@ -56,6 +56,10 @@ TEST_F(NavigationTest, FindsPointsAndPaths)
 	EXPECT_EQ(Nav().FindPath({-100, 0, 0}, {10, 0, 0}, corners), PathStatus::None);
 	// The wall's interior is not walkable.
 	EXPECT_FALSE(Nav().NearestPoint({0, 0, 0}, 0.3f));
+
+	EXPECT_TRUE(Nav().IsWayStraight({-10, 0, 0}, {-3, 0, 5}));
+	EXPECT_FALSE(Nav().IsWayStraight({-10, 0, 0}, {10, 0, 0})) << "through the wall";
+	EXPECT_FALSE(Nav().IsWayStraight({-10, 0, 0}, {-30, 0, 5})) << "off the navmesh";
 }
 
 TEST_F(NavigationTest, OnlySwimmersCrossDeepWater)
