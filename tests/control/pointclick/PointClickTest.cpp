@@ -536,14 +536,19 @@ TEST(PointClick, AClickOnTheGroundLeadsThere)
 
 TEST(PointClick, AClickOnAHouseLeadsToItsWall)
 {
-	for (const Vector3 spot : {Vector3(0.0f, 0.0f, 14.0f), {1.0f, 4.0f, 8.0f}}) // before the ground and before the sky
-	{
-		ControlYard yard({.things = R"("House": {"position": [0, 2, 8], "BoxCollider": {"size": [6, 5, 0.2]}},
-			"Trunk": {"layer": 14, "position": [0, 2, 3], "BoxCollider": {"size": [0.1, 4, 0.1]}})"});
-		yard.Click(yard.ScreenPoint(spot));
-		yard.Run(3.0f);
-		EXPECT_NEAR(yard.Player().Position().z, 7.5f, 0.5f);
-	}
+	const std::string thin = R"("position": [0, 2, 8], "BoxCollider": {"size": [6, 5, 0.2]})",
+					  deep = R"("position": [0, 2, 9.4], "BoxCollider": {"size": [6, 5, 3]})";
+	for (const std::string &house : {thin, deep})
+		for (const Vector3 spot : {Vector3(0.0f, 0.0f, 14.0f), {1.0f, 4.0f, 8.0f}}) // before the ground and the sky
+		{
+			ControlYard yard({.things = "\"House\": {" + house + R"(},
+				"Trunk": {"layer": 14, "position": [0, 2, 3], "BoxCollider": {"size": [0.1, 4, 0.1]}})"});
+			yard.Click(yard.ScreenPoint(spot));
+			EXPECT_TRUE(yard.PointClick().CacheTargetObject()->IsActive());
+			yard.Run(3.0f);
+			EXPECT_NEAR(yard.Player().Position().z, 7.5f, 0.5f);
+			EXPECT_FALSE(yard.PointClick().CacheTargetObject()->IsActive());
+		}
 }
 
 TEST(PointClick, TheIsometricViewShowsThePlayerBehindAHouse)
