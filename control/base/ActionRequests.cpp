@@ -177,6 +177,20 @@ bool ActionRequests::WarnOfSafeArea() const
 	return true;
 }
 
+bool ActionRequests::WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const
+{
+	const auto *target = dynamic_cast<const HarvestableEntity *>(selected);
+	const Shared<CharacterItem> weapon = character->AttackComponent().GetAttackingData(isLeftHand).weapon;
+	if (!target || !target->harvestable ||
+		target->harvestable->CacheHarvestEffectivenesses().Contains(weapon->GetWeaponItem()->GetWeaponType()))
+		return false;
+	std::string tools;
+	for (const auto &[type, effectiveness] : target->harvestable->CacheHarvestEffectivenesses())
+		tools += (tools.empty() ? "" : ", ") + type->Title();
+	character->onRefusal(Localize("UI_HUD_WRONG_TOOL", tools));
+	return true;
+}
+
 bool ActionRequests::CanHarvest(const BaseGameEntity *selected) const
 {
 	constexpr float reach = 3.0f; // metres
@@ -185,19 +199,6 @@ bool ActionRequests::CanHarvest(const BaseGameEntity *selected) const
 	return OverlapObjects(character->App(), character->Position(), reach,
 						  GameInstance::Singleton()->harvestableLayer.Mask())
 			   .Count() > 0;
-}
-
-void ActionRequests::WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const
-{
-	const auto *target = dynamic_cast<const HarvestableEntity *>(selected);
-	const Shared<CharacterItem> weapon = character->AttackComponent().GetAttackingData(isLeftHand).weapon;
-	if (!target || !target->harvestable ||
-		target->harvestable->CacheHarvestEffectivenesses().Contains(weapon->GetWeaponItem()->GetWeaponType()))
-		return;
-	std::string tools;
-	for (const auto &[type, effectiveness] : target->harvestable->CacheHarvestEffectivenesses())
-		tools += (tools.empty() ? "" : ", ") + type->Title();
-	character->onRefusal(Localize("UI_HUD_WRONG_TOOL", tools));
 }
 
 }

@@ -30,15 +30,15 @@ public:
 	void ReloadAmmo();    // the first hand whose magazine is not full
 	void ReloadIfEmpty(); // if there is ammunition, and at most twice a second
 
-	// These return whether there was something to tell: the seat forbids the action, or a safe area protects everybody
-	// from it.
+	// These return whether there was something to tell: the seat forbids the action, a safe area protects everybody
+	// from it, or the weapon in hand harvests nothing there.
 	bool WarnOfSeat(bool VehicleSeat::*permission) const;
 	bool WarnOfSafeArea() const;
+	bool WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const;
 
 private:
 	void AwaitAction();
-	bool AimCast(std::optional<Vector3> &aim) const; // turns to the water, or tells that there is none
-	void WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const;
+	bool AimCast(std::optional<Vector3> &aim) const;       // turns to the water, or tells that there is none
 	bool CanHarvest(const BaseGameEntity *selected) const; // it, or else what is near
 
 	Ref<BasePlayerCharacterEntity> character;

@@ -303,9 +303,10 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 		distance = closeRange;
 	if (!Approach((origin ? *origin : character.Self()).Position(), entity.OpponentAimTransform().Position(), distance))
 	{
-		if (isStuck && IsAtEndOfWay(entity.Position())) // rather than behind others, who may make room
-			GiveUpApproach();
-		return;
+		if (!isStuck || !IsAtEndOfWay(entity.Position())) // others may stand in the way, and make room
+			return;
+		// Short weapons don't reach the middle of a rock.
+		return requests.WarnOfTool(isLeftHand, &entity) ? StopFollowing() : GiveUpApproach();
 	}
 	TurnCharacterToEntity(&entity);
 	if (skill)
