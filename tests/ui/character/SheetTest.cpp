@@ -213,7 +213,7 @@ TEST(HudPictures, FollowTheWeaponInHand)
 		const char *picture, *ammunition, *ammo;
 	} cases[] = {{nullptr, "Bow", "Arrows", "100\n"},
 				 {"Slot7", "RiflePicture", "BulletPicture", "5\n35\n"},
-				 {"Slot7", "Glove", "Arrows", ""}};
+				 {"Slot7", "FistPicture", "Arrows", ""}};
 	for (const auto &c : cases)
 	{
 		SCOPED_TRACE(c.picture);
