@@ -163,7 +163,8 @@ void RigidBodyEntityMovement::NetFuncPointClickMovement(Vector3 position)
 
 void RigidBodyEntityMovement::SetDestination(Vector3 position)
 {
-	constexpr float snapDistance = 5.0f; // maximum distance of a destination from the navmesh
+	constexpr float snapDistance = 5.0f;     // maximum distance of a destination from the navmesh
+	constexpr float cornerTolerance = 0.01f; // metres
 	const auto &navigation = App().Get<Navigation>();
 	const auto destination = navigation.NearestPoint(position, snapDistance);
 	std::vector<Vector3> waypoints;
@@ -171,6 +172,9 @@ void RigidBodyEntityMovement::SetDestination(Vector3 position)
 		waypoints.size() < 2)
 		return;
 	navPaths.assign(waypoints.begin() + 1, waypoints.end());
+	// A chase renews the path each frame. On a corner, the new path may begin with that corner again.
+	if (navPaths.size() > 1 && Length(Horizontal(navPaths.front() - Position())) < cornerTolerance)
+		navPaths.pop_front();
 }
 
 void RigidBodyEntityMovement::SetLookRotation(const Quaternion &rotation)

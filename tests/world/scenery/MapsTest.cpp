@@ -223,6 +223,19 @@ TEST(Maps, ARiderIntoTheCaveCanEnterTheDungeon)
 	EXPECT_TRUE(walk.Player().WarpingPortal());
 }
 
+TEST(Maps, AChaserPassesTheFingerpost)
+{
+	MapWalk walk("LarkMeadows");
+	walk.Player().Teleport({4.0f, 29.8f, 28.0f});
+	walk.session.Run(0.2f);
+	for (Vector3 prey(0.0f, 30.0f, 11.0f); prey.z > 8.0f; prey.z -= 0.01f)
+	{
+		walk.Player().PointClickMovement(prey);
+		walk.session.Run(1.0f / 60.0f);
+	}
+	EXPECT_LT(walk.Player().Position().z, 12.0f);
+}
+
 TEST(Maps, AFallIntoTheGorgeKills)
 {
 	MapWalk walk("LarkMeadows");
