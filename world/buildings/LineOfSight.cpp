@@ -210,8 +210,13 @@ Vector3 FindWayOut(const ICharacterData &character, Vector3 position)
 	if (navigation.FindPath(map->StartPosition(), position, path) == PathStatus::None)
 		return position;
 	// Where the path cannot lead to the position, it ends at the nearest reachable place.
-	constexpr float radius = 0.15f; // wider than the gap between neighbouring walls
 	const Vector3 outside = path.back();
+	// Rocks are hollow, and nobody gets out of one.
+	constexpr float navMeshTolerance = 0.5f;
+	if (Distance(outside, position) > navMeshTolerance &&
+		physics.Raycast(position + kneeOffset, Up, InfiniteDistance, MaskOf(Layers::Default), Triggers::Ignore))
+		return outside;
+	constexpr float radius = 0.15f; // wider than the gap between neighbouring walls
 	QueryHit hits[16];
 	const int count = physics.SweepSphereAll(position + chestOffset, radius, outside - position, hits,
 											 Distance(position, outside), buildings, Triggers::Ignore);

@@ -30,7 +30,7 @@ bool IsWayFree(Vector3 from, Vector3 to);
 bool IsInWall(Vector3 at);
 // Server: whether there is a way around. A search that finds none can take 2 ms.
 bool IsWayAround(Vector3 from, Vector3 to);
-// Server: where a character may enter the map who was last at this position. Below the land, or inside a closed ring of
-// other people's buildings without an unlocked door, it is the nearest place outside.
+// Server: where a character may enter the map who was last at this position. Below the land, in a rock, or inside a
+// closed ring of other people's buildings without an unlocked door, it is the nearest place outside.
 Vector3 FindWayOut(const ICharacterData &character, Vector3 position);
 }

@@ -14,6 +14,7 @@
 #include "tests/support/TestSession.h"
 #include "world/buildings/BuildingArea.h"
 #include "world/buildings/BuildingEntity.h"
+#include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/harvesting/HarvestableEntity.h"
 
@@ -194,6 +195,15 @@ TEST(Maps, TheCliffsHoldAPlayerAtTheirTops)
 			EXPECT_LT(*terrain.Beyond(end.x, end.z), 0.1f);
 		}
 	}
+}
+
+// Since an update it has been solid where it was hollow.
+TEST(Maps, WhoeverLoggedOutInARockEntersBesideIt)
+{
+	MapWalk walk("Bellbrook");
+	const Terrain &terrain = *walk.host.Find<LandscapeRenderer>()->landscape->terrain;
+	const Vector3 inside(68.5f, terrain.Height(68.5f, 41.0f), 41.0f);
+	EXPECT_GT(FlatDistance(FindWayOut(walk.Player(), inside), inside), 2.0f);
 }
 
 TEST(Maps, WhoeverJumpsBesideATableComesDownAgain)
