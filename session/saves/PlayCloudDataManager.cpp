@@ -195,7 +195,8 @@ Routine PlayCloudDataManager::SaveToCloud()
 {
 	auto &saves = App().Get<SaveFiles>();
 	const std::vector<std::string> names = saves.List();
-	if (names.empty()) // as on a new machine, where "Restore" was meant
+	const auto isCharacter = [](const std::string &name) { return name.find('_') == std::string::npos; };
+	if (std::ranges::none_of(names, isCharacter)) // as on a new machine, where "Restore" was meant
 	{
 		Say(Localize({"UI_CLOUD_SAVE_OPEN_FAILED", "2 OnFileOpenToSave"}),
 			Localize({"UI_CHARACTERS_EMPTY", "You have no character yet."}));
@@ -203,17 +204,27 @@ Routine PlayCloudDataManager::SaveToCloud()
 	}
 	// Snapshot all files before the first upload, so that later saves cannot mix in.
 	std::vector<FileStore::File> files;
+	std::string failed;
+	bool hasIntactCharacter = false;
 	for (const std::string &name : names)
 	{
 		const auto bytes = saves.Read(name);
 		files.emplace_back(name, bytes && IsIntact(saves, name) ? bytes->value_or("") : "");
+		if (files.back().second.empty())
+			failed += (failed.empty() ? "" : ", ") + name;
+		else if (isCharacter(name))
+			hasIntactCharacter = true;
+	}
+	if (!hasIntactCharacter) // the last backup is worth more
+	{
+		Say(Localize({"UI_CLOUD_SAVE_OPEN_FAILED", "2 OnFileOpenToSave"}),
+			Localize({"UI_CLOUD_PARTLY_SAVED", "Not saved to the cloud: {0}"}, failed));
+		co_return;
 	}
 	// A damaged file doesn't replace its former copy, which may be the last good one.
-	std::string failed;
 	for (auto &[name, bytes] : files)
 		if (bytes.empty())
 		{
-			failed += (failed.empty() ? "" : ", ") + name;
 			isProcessing = true;
 			const auto opened = co_await Services().Open(name);
 			auto former =

@@ -208,6 +208,7 @@ TEST(PlayCloudDataManager, KeepsTheLastGoodCopyOfADamagedFile)
 {
 	Device device;
 	device.Write(saves);
+	device.Write({{"eve.sav", SavedCharacter("Eve")}, {SaveFiles::CashFile, "7"}});
 	device.Save();
 	const auto before = device.Files();
 	for (const auto &[name, bytes] : saves)
@@ -220,6 +221,15 @@ TEST(PlayCloudDataManager, KeepsTheLastGoodCopyOfADamagedFile)
 	device.Load();
 	EXPECT_EQ(device.last.description, "Finished to load all data");
 	EXPECT_EQ(device.Files(), before);
+
+	// Without any intact character, the backup also keeps those that only it has.
+	device.peer->Get<SaveFiles>().Remove("eve.sav");
+	device.Write({{"bo.sav", "torn"}});
+	device.Save();
+	EXPECT_EQ(device.last.description, "Not saved to the cloud: bo.sav");
+	Device other(device.services.cloud);
+	other.Load();
+	EXPECT_EQ(other.Files(), before);
 }
 
 TEST(PlayCloudDataManager, RefusesTheBackupOfAnInterruptedUpload)
