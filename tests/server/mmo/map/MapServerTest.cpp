@@ -233,6 +233,11 @@ TEST_F(MapServer, TurnsAwayWhoeverDoesNotBelong)
 		EXPECT_EQ(Logged(c.line), 1);
 		EXPECT_TRUE(cluster.RunUntil([&] { return cluster.Database().TryLock(lock); }, 1.0f));
 	}
+	Client &outdated = cluster.Add("Outdated");
+	outdated->scenes.MakePersistent(outdated.Make("ValeCart")); // as if its maps had a cart more
+	cluster.BeginEnter(outdated, field);
+	EXPECT_TRUE(IsTurnedAway(outdated));
+	EXPECT_THAT(outdated.dialogs, testing::ElementsAre("Invalid protocol"));
 	EXPECT_NE(owner.Player(), nullptr);
 }
 
