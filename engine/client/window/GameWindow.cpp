@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <stdexcept>
 
 #include <SDL.h>
@@ -171,6 +172,11 @@ GameWindow::~GameWindow()
 		SDL_FreeCursor(shape);
 	SDL_DestroyWindow(window);
 	SDL_Quit();
+}
+
+bool GameWindow::IsWaylandDesktop()
+{
+	return std::getenv("WAYLAND_DISPLAY") != nullptr;
 }
 
 unsigned long GameWindow::Handle() const

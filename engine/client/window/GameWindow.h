@@ -24,6 +24,8 @@ public:
 	GameWindow(const GameWindow &) = delete;
 	GameWindow &operator=(const GameWindow &) = delete;
 
+	static bool IsWaylandDesktop(); // the game then runs through Xwayland
+
 	int Width() const { return width; } // physical pixels
 	int Height() const { return height; }
 	float DisplayScale() const; // DPI relative to 96
