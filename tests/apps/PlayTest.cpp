@@ -325,15 +325,27 @@ TEST_F(Play, Online)
 	EXPECT_TRUE(cluster.IsGroupEmpty());
 }
 
-// It must not host a world instead, as it does without any display.
-TEST_F(Play, WithoutOpenGl)
+// A player waits for the window: the game must not host a world instead, as it does without any display.
+TEST_F(Play, WithoutWindow)
 {
-	ChildProcess program({"ASAN_OPTIONS=detect_leaks=0", "DISPLAY=" + display.Name(), "LIBGL_ALWAYS_SOFTWARE=1",
-						  "MESA_GL_VERSION_OVERRIDE=3.2", "TALVARO_CONTENT=content", "TALVARO_DATA=player",
-						  ProgramPath("game")},
-						 folder, folder / "game.log");
-	EXPECT_EQ(program.Wait(), 1);
-	EXPECT_THAT(ReadFile(folder / "game.log"), HasSubstr("OpenGL 3.3 is missing"));
+	const struct
+	{
+		const char *reason;
+		std::vector<std::string> environment;
+	} cases[] = {
+		{"OpenGL 3.3 is missing",
+		 {"DISPLAY=" + display.Name(), "LIBGL_ALWAYS_SOFTWARE=1", "MESA_GL_VERSION_OVERRIDE=3.2"}},
+		{"Xwayland is missing", {"DISPLAY=", "WAYLAND_DISPLAY=wayland-0"}},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.reason);
+		std::vector<std::string> command = c.environment;
+		command.insert(command.end(), {"ASAN_OPTIONS=detect_leaks=0", "TALVARO_CONTENT=content", "TALVARO_DATA=player",
+									   ProgramPath("game")});
+		EXPECT_EQ(ChildProcess(command, folder, folder / "game.log").Wait(), 1);
+		EXPECT_THAT(ReadFile(folder / "game.log"), HasSubstr(c.reason));
+	}
 }
 
 }

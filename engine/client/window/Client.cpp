@@ -46,6 +46,7 @@ int DefaultSampleCount()
 
 Client::Client(Application &app, const Settings &settings) : app(app), settings(settings)
 {
+	hasDisplay = GameWindow::IsWaylandDesktop(); // but perhaps no Xwayland
 	try
 	{
 		window =
