@@ -19,9 +19,9 @@ public:
 	struct Settings
 	{
 		std::string title = "Talvaro";
-		int width = 1280, height = 720; // physical pixels
-		float scale = 0.0f;             // physical pixels per logical pixel; 0: from the display's DPI
-		int antialias = -1;             // MSAA samples; negative: automatic
+		int width = 0, height = 0; // physical pixels; 0: 1280x720, times the desktop's scale
+		float scale = 0.0f;        // physical pixels per logical pixel; 0: from the display's DPI
+		int antialias = -1;        // MSAA samples; negative: automatic
 		bool isFullScreen = false;
 		bool hasSound = true;
 	};
