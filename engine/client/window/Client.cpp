@@ -140,6 +140,7 @@ bool Client::SaveScreenshot(const std::string &file)
 		return false;
 	try
 	{
+		graphics->Window().update(false); // the back buffer is undefined once it has been shown
 		graphics->Window().writeContentsToFile(file);
 		return true;
 	}
