@@ -39,6 +39,7 @@ public:
 private:
 	bool HasFocus() const;
 	void HandleKeyboardGrab(const _XEvent &event);
+	void ReleaseLostKeys();
 
 	Application &app;
 	Input &input;
