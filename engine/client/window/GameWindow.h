@@ -38,6 +38,7 @@ public:
 
 private:
 	bool HasFocus() const;
+	bool IsPointerInside() const;
 	void HandleKeyboardGrab(const _XEvent &event);
 	void ReleaseLostKeys();
 
