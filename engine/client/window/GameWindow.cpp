@@ -229,6 +229,8 @@ bool GameWindow::HasFocus() const
 
 void GameWindow::Poll()
 {
+	// Xwayland reports how far the mouse has moved without focus as a motion in the first or second frame with focus.
+	const bool isFocusSettled = std::exchange(hadFocus, HasFocus());
 	const float scale = app.Get<Screen>().scale;
 	const auto toScreen = [&](int x, int y)
 	{ return Vector2(static_cast<float>(x) + 0.5f, static_cast<float>(height - y) - 0.5f) / scale; };
@@ -265,7 +267,7 @@ void GameWindow::Poll()
 			}
 			if (!isLocked)
 				input.FeedPointer(toScreen(event.motion.x, event.motion.y));
-			if (HasFocus())
+			if (HasFocus() && isFocusSettled)
 				input.FeedMotion(Vector2(event.motion.xrel, -event.motion.yrel) / scale);
 			break;
 		case SDL_MOUSEBUTTONDOWN:
