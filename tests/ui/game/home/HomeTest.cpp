@@ -23,6 +23,7 @@
 #include "ui/game/home/UICharacterList.h"
 #include "ui/game/home/UILanConnection.h"
 #include "ui/game/home/UISceneHome.h"
+#include "world/buildings/DoorEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -414,6 +415,12 @@ TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
 	EXPECT_FLOAT_EQ(driver.Find("Effects/Level").Get<Slider>()->Value(), 0.6f);
 	EXPECT_FLOAT_EQ(AudioManager::SfxLevel(), 0.6f);
 	EXPECT_EQ(audio.GetVolumeLevel("Unknown"), 0.0f);
+	auto &door = peer.Make<DoorEntity>("DoorBuilding");
+	float doorVolume = 0.0f;
+	peer->Get<AudioSystem>().onPlay.Add(&door, [&](const OneShot &sound) { doorVolume = sound.volume; });
+	door.onOpen();
+	EXPECT_FLOAT_EQ(doorVolume, 0.6f);
+	door.Self().Destroy();
 
 	driver.Click("SettingsWindow/Music/Level");
 	const auto &source = *peer.Find<Music2>()->Get<SoundSource>();
