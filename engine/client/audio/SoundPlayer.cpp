@@ -212,13 +212,15 @@ SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *position,
 
 void SoundPlayer::PlayOneShot(const OneShot &sound)
 {
+	if (sound.volume <= 0.0f)
+		return;
+	Voice *voice = Start(*sound.clip, sound.position ? &*sound.position : nullptr, false);
+	if (!voice)
+		return;
 	if (IsCategory(*sound.clip, "Reward"))
 		sinceReward = 0.0f;
 	if (IsCategory(*sound.clip, "Fight"))
 		sinceFight = 0.0f;
-	Voice *voice = Start(*sound.clip, sound.position ? &*sound.position : nullptr, false);
-	if (!voice)
-		return;
 	voice->volume = sound.volume;
 	voice->pitch = sound.pitch;
 	alSourcef(voice->source, AL_GAIN, ComputeGain(*voice));
