@@ -78,6 +78,9 @@ TEST_F(SoundPlayerTest, LoopsFollowTheirSources)
 	}
 	Run(0.2f);
 	EXPECT_EQ(player->VoiceCount(), 1u) << "one fire at a time";
+	far.SetPosition({0.0f, 0.0f, -3.0f});
+	Run(0.2f);
+	EXPECT_EQ(player->VoiceCount(), 1u) << "at the same distance they don't take turns";
 	near.Self().Destroy();
 	Run(0.2f);
 	EXPECT_EQ(player->VoiceCount(), 1u) << "the other one takes over";
