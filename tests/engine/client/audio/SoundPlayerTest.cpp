@@ -21,8 +21,10 @@ const TestPeer::Files files = {
 	{"Emitter.json", R"({"class": "SoundCategory", "minDistance": 2, "maxDistance": 20, "maxVoices": 1})"},
 	{"HitWood.json", R"({"class": "SoundClip", "category": "Fight", "length": 0.3})"},
 	{"Campfire.json", R"({"class": "SoundClip", "category": "Emitter", "loop": 14})"},
+	{"MusicNight.json", R"({"class": "SoundClip", "length": 74})"},
 	{"Lost.json", R"({"class": "SoundClip", "category": "Fight"})"},
 	{"Fire.json", R"({"SoundSource": "Campfire"})"},
+	{"Music.json", R"({"SoundSource": "MusicNight"})"},
 };
 
 // Uses OpenAL's null device, which consumes audio in real time without output.
@@ -40,6 +42,15 @@ struct SoundPlayerTest : testing::Test
 		{
 			peer.Frame(0.02);
 			player->Update(0.02f);
+		}
+	}
+	// Long sounds load asynchronously.
+	void WaitForVoice()
+	{
+		for (int i = 0; i < 200 && player->VoiceCount() == 0; ++i)
+		{
+			Run(0.02f);
+			std::this_thread::sleep_for(std::chrono::milliseconds(10));
 		}
 	}
 
@@ -70,12 +81,7 @@ TEST_F(SoundPlayerTest, LoopsFollowTheirSources)
 	auto &near = peer.Make<SoundSource>("Fire"), &far = peer.Make<SoundSource>("Fire");
 	near.SetPosition({0.0f, 0.0f, 3.0f});
 	far.SetPosition({0.0f, 0.0f, 9.0f});
-	// Long sounds load asynchronously.
-	for (int i = 0; i < 200 && player->VoiceCount() == 0; ++i)
-	{
-		Run(0.02f);
-		std::this_thread::sleep_for(std::chrono::milliseconds(10));
-	}
+	WaitForVoice();
 	Run(0.2f);
 	EXPECT_EQ(player->VoiceCount(), 1u) << "one fire at a time";
 	far.SetPosition({0.0f, 0.0f, -3.0f});
@@ -87,4 +93,11 @@ TEST_F(SoundPlayerTest, LoopsFollowTheirSources)
 	far.Self().SetActive(false);
 	Run(0.2f);
 	EXPECT_EQ(player->VoiceCount(), 0u);
+}
+
+TEST_F(SoundPlayerTest, MusicStartsOnceLoaded)
+{
+	peer.Make("Music");
+	WaitForVoice();
+	EXPECT_EQ(player->VoiceCount(), 1u);
 }

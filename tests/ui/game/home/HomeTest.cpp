@@ -435,6 +435,8 @@ TEST_F(HomeTest, SlidersReachTheMusicAndOpeningThemStoresNothing)
 	EXPECT_FALSE(daySource.IsPlaying());
 	peer.Run(4.5, 0.1);
 	EXPECT_EQ(daySource.clip, music.daySounds.front());
+	peer.Run(daySource.clip->Length(), 0.1);
+	EXPECT_FALSE(daySource.IsPlaying()) << "the next track may be one for the night";
 }
 
 }
