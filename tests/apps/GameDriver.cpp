@@ -26,10 +26,11 @@ GameDriver::GameDriver(VirtualDisplay &display, const std::filesystem::path &pro
 	  // The graphics driver and D-Bus leak, from libraries that are unloaded before a suppression could name them.
 	  // A small quarantine and short allocation traces take a third off the start.
 	  // Some players set SDL_VIDEODRIVER to wayland for all programs; the game takes X11 all the same.
-	  process({"ASAN_OPTIONS=detect_leaks=0:quarantine_size_mb=16:malloc_context_size=4", "DISPLAY=" + display.Name(),
-			   "SDL_VIDEODRIVER=wayland", "XMODIFIERS=@im=none", "ALSOFT_DRIVERS=null", "LIBGL_ALWAYS_SOFTWARE=1",
-			   "LP_NUM_THREADS=2", "XDG_CACHE_HOME=" + (folder / "cache").string(), "TALVARO_CONTENT=content",
-			   "TALVARO_DATA=player", program, "--inspect", "--size",
+	  // On a developer's Wayland desktop, the game would take Xvfb for Xwayland.
+	  process({"-u", "WAYLAND_DISPLAY", "ASAN_OPTIONS=detect_leaks=0:quarantine_size_mb=16:malloc_context_size=4",
+			   "DISPLAY=" + display.Name(), "SDL_VIDEODRIVER=wayland", "XMODIFIERS=@im=none", "ALSOFT_DRIVERS=null",
+			   "LIBGL_ALWAYS_SOFTWARE=1", "LP_NUM_THREADS=2", "XDG_CACHE_HOME=" + (folder / "cache").string(),
+			   "TALVARO_CONTENT=content", "TALVARO_DATA=player", program, "--inspect", "--size",
 			   fmt::format("{}x{}", VirtualDisplay::Width, VirtualDisplay::Height)},
 			  folder, folder / "game.log")
 {
