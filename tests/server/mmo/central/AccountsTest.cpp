@@ -162,11 +162,13 @@ TEST_F(AccountsTest, AUserHasOneSessionAndEachTokenWorksOnce)
 		 {std::pair{ben.userId, login.accessToken}, {ann.userId, ann.accessToken}, {ann.userId, ""}})
 		EXPECT_EQ(Wait(Validate(ben, userId, token)).error, Validation::Error::InvalidAccessToken);
 
-	// The token moves the session, once, however quickly it is shown again.
-	const auto moved = Validate(ben, ann.userId, login.accessToken),
-			   again = Validate(ben, ann.userId, login.accessToken);
-	EXPECT_EQ(Wait(moved).userId, ann.userId);
-	EXPECT_EQ(Wait(again).error, Validation::Error::InvalidAccessToken);
+	// The token moves the session, once, however quickly it is shown again. Both are checked at the same time.
+	const auto requests = {Validate(ben, ann.userId, login.accessToken), Validate(ben, ann.userId, login.accessToken)};
+	std::vector<std::string> movedUsers;
+	for (const auto &request : requests)
+		if (const auto answer = Wait(request); answer.error != Validation::Error::InvalidAccessToken)
+			movedUsers.push_back(answer.userId);
+	EXPECT_THAT(movedUsers, testing::ElementsAre(ann.userId));
 	EXPECT_EQ(Wait(List(ann)).code, Code::Error);
 
 	// Another login on the connection frees the old account.
