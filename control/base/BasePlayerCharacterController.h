@@ -30,6 +30,7 @@ class FollowCameraControls;
 class GameInstance;
 class NearbyEntityDetector;
 class Outline;
+enum class FadedParts;
 enum class HotkeyType : std::uint8_t;
 
 // Turns the local player's input into requests of their character. The character creates it when it becomes owned by
@@ -116,8 +117,8 @@ public:
 	// Requests a reload of the first hand whose magazine is not full.
 	void ReloadAmmo() { requests.ReloadAmmo(); }
 
-	// What lies under a screen point, nearest first.
-	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers);
+	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers) override;
+	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers, FadedParts fadedParts);
 	bool IsOverUi(Vector2 screenPoint) const;
 	static bool Is2D();
 

@@ -10,6 +10,8 @@
 #include "engine/physics/collision/Colliders.h"
 #include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/visual/scene/Camera.h"
+#include "world/buildings/BuildingEntity.h"
+#include "world/buildings/BuildingMaterial.h"
 
 namespace Talvaro
 {
@@ -71,12 +73,6 @@ void FollowCamera::LookAt(Vector3 point)
 	}
 }
 
-bool FollowCamera::IsOpaque(const QueryHit &hit) const
-{
-	return (MaskOf(hit.Object()->Layer()) & (wallHitLayerMask | wallHitLayerMask2)) != 0 && !IsCutAway(hit.point) &&
-		   !fader.IsFaded(*hit.Object());
-}
-
 // World.glsl opens the landscape's houses there.
 bool FollowCamera::IsCutAway(Vector3 point) const
 {
@@ -87,14 +83,55 @@ bool FollowCamera::IsCutAway(Vector3 point) const
 		   Distance(toTarget, forward * depth) < radius;
 }
 
+bool FollowCamera::IsWall(const QueryHit &hit) const
+{
+	return !hit.IsTrigger() && (MaskOf(hit.Object()->Layer()) & (wallHitLayerMask | wallHitLayerMask2)) != 0;
+}
+
+bool FollowCamera::IsSeeThrough(const QueryHit &hit) const
+{
+	return IsCutAway(hit.point) || fader.IsFaded(*hit.Object());
+}
+
+bool FollowCamera::IsOpaque(const QueryHit &hit) const
+{
+	return IsWall(hit) && !IsSeeThrough(hit);
+}
+
+std::span<QueryHit> FollowCamera::FindVisible(const Ray &ray, std::span<QueryHit> buffer, float distance,
+											  LayerMask layers, FadedParts fadedParts) const
+{
+	constexpr LayerMask mapBounds = MaskOf(Layers::TransparentEffects);
+	const int count =
+		App().Get<PhysicsWorld>().RaycastAll(ray.origin, ray.direction, buffer, distance, layers & ~mapBounds);
+	const std::span<QueryHit> hits = buffer.first(static_cast<std::size_t>(count));
+	auto end = std::ranges::find_if(hits, [this](const QueryHit &hit) { return IsOpaque(hit); });
+	if (end != hits.end())
+	{
+		// A wall's collider may reach beyond what is drawn, and over a creature or a rock beside it: those come first.
+		constexpr float wallMargin = 2.0f;
+		const float limit = end->distance + wallMargin;
+		for (auto hit = end + 1; hit != hits.end() && hit->distance < limit; ++hit)
+			if (!IsWall(*hit) && hit->Object()->Get<BaseGameEntity>())
+				std::rotate(end++, hit, hit + 1);
+		++end;
+	}
+	const auto isPassedOver = [this](const QueryHit &hit)
+	{
+		const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
+		return IsWall(hit) && IsSeeThrough(hit) && !(building && building->IsUsedAt(*hit.Object()));
+	};
+	return {hits.begin(), fadedParts == FadedParts::Report ? end : std::remove_if(hits.begin(), end, isPassedOver)};
+}
+
 bool FollowCamera::CanSee(Vector3 point) const
 {
-	std::array<QueryHit, 16> hits;
 	const Camera *camera = CacheCamera();
 	const Vector3 eye = camera ? camera->ScreenPointToRay(camera->WorldToScreen(point)).origin : Position();
-	const int count = App().Get<PhysicsWorld>().RaycastAll(eye, point - eye, hits, Distance(eye, point),
-														   wallHitLayerMask | wallHitLayerMask2, Triggers::Ignore);
-	return std::none_of(hits.begin(), hits.begin() + count, [this](const QueryHit &hit) { return IsOpaque(hit); });
+	std::array<QueryHit, 32> buffer;
+	const std::span<QueryHit> hits =
+		FindVisible({eye, point - eye}, buffer, Distance(eye, point), wallHitLayerMask | wallHitLayerMask2);
+	return hits.empty() || !IsOpaque(hits.back());
 }
 
 void FollowCamera::OnCreate()

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "control/camera/ObstacleFader.h"
@@ -12,6 +13,14 @@ namespace Talvaro
 {
 
 class Camera;
+struct Ray;
+
+// Whether a query reports what the camera has faded or cut away.
+enum class FadedParts
+{
+	Skip,
+	Report,
+};
 
 // An orbit camera rig. Late in every frame it places itself behind its target at a given pitch, yaw and distance. It
 // can pull in front of walls, or fade them. Without a target it holds still.
@@ -71,9 +80,13 @@ public:
 	void Fade(SceneObject &object) { fader.Fade(object); }
 	// Turns the view until the point lies in its centre. Needs a target.
 	void LookAt(Vector3 point);
-	// True for a wall, a roof or the ground, unless it is see-through there.
+	// What the player sees along the ray, nearest first and ending with the first opaque thing. Parts that are faded or
+	// cut away are passed over, except for doors and furniture, which can still be used. The result lies in `buffer`.
+	std::span<QueryHit> FindVisible(const Ray &ray, std::span<QueryHit> buffer, float distance, LayerMask layers,
+									FadedParts fadedParts = FadedParts::Skip) const;
+	bool CanSee(Vector3 point) const;
+	// True for a wall, a roof or the ground, unless it is see-through there. Trunks and posts hide nothing.
 	bool IsOpaque(const QueryHit &hit) const;
-	bool CanSee(Vector3 point) const; // past all that isn't opaque
 
 protected:
 	void OnCreate() override;
@@ -81,7 +94,9 @@ protected:
 	void OnDisable() override { fader.RestoreAll(); }
 
 private:
-	bool IsIsometric() const; // it can't be turned, so it shows the target through all walls
+	bool IsIsometric() const;                     // it can't be turned, so it shows the target through all walls
+	bool IsWall(const QueryHit &hit) const;       // it hides what is behind it, unless it is see-through
+	bool IsSeeThrough(const QueryHit &hit) const; // since it would hide the target
 	bool IsCutAway(Vector3 point) const;
 	void UpdateZoomByAspectRatio(const Camera &camera);
 	// Both return a position that the camera can reach from `from` without passing a wall.

@@ -259,39 +259,34 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (mark->npcEntity && mark->IsShownAt(screenPoint) && (!rig || rig->CanSee(mark->Position())) &&
 			ClickObject(mark->npcEntity->Self()))
 			return;
-	const Navigation &navigation = App().Get<Navigation>();
-	const std::span<const QueryHit> hits = Pick(screenPoint, Game().GetTargetLayerMask());
 	const bool isIndoors = IsUnderRoof();
-	bool hasFloor = false, isHidden = false;
-	std::optional<Vector3> seen; // the farthest point that no house or hill hides
+	bool isUnderWater = false;
+	std::optional<Vector3> ground;
+	const auto hits = Pick(screenPoint, Game().GetTargetLayerMask() | MaskOf(Layers::Water));
 	for (const QueryHit &hit : hits)
 	{
-		// The player's own figure, and what it rides, stands in the middle of the view.
 		const SceneObject &object = *hit.Object();
-		if (object.IsDescendantOf(Character().Self()) || object.IsDescendantOf(Character().MovementTransform()))
-			continue;
-		const bool isFloor = !hasFloor && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
-							 navigation.NearestPoint(hit.point, navMeshTolerance);
-		// A built floor is ground. The walls and roof around the player, or before the camera, are see-through.
+		const bool isFloor = !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
+							 App().Get<Navigation>().NearestPoint(hit.point, navMeshTolerance);
+		// A built floor is ground, and indoors the walls are, too.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
-		const bool isSeeThrough = isIndoors || (rig && rig->IsFaded(object));
-		const bool isStructure = building && !building->Activatable() && (isFloor || hasFloor || isSeeThrough);
+		const bool isStructure = building && !building->Activatable() && (isFloor || isIndoors);
 		if (!isStructure && ClickObject(object))
 			return;
-		if (hit.IsTrigger())
-			continue;
-		if (!isHidden)
-			seen = hit.point;
-		hasFloor |= isFloor;
-		isHidden |= isFloor || (rig && rig->IsOpaque(hit));
+		const bool isWater = object.Layer() == Layers::Water;
+		if (!isUnderWater && (isWater || !hit.IsTrigger()))
+			ground = hit.point;
+		isUnderWater |= isWater;
+		if (isFloor)
+			break;
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
-		seen = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
-	if (!seen)
+		ground = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);
+	if (!ground)
 		return;
 	selectedEntity = nullptr;
 	previousPointClickPosition.reset();
-	SetIntent({.destination = seen});
+	SetIntent({.destination = ground});
 	HideNpcDialog();
 }
 
@@ -318,26 +313,14 @@ bool PlayerCharacterController::ClickObject(const SceneObject &object)
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 {
-	// What is behind see-through things comes first. Indoors those are all between the camera and the player.
-	constexpr float floorTolerance = 0.3f; // metres
-	const float feet = Character().MovementTransform().Position().y;
-	const FollowCameraControls *rig = CacheGameplayCameraControls();
-	const float seeThroughDistance = IsUnderRoof() ? rig->CurrentDistance() : 0.0f;
-	BuildingEntity *held = nullptr;
-	for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask()))
-	{
-		BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
-		if (!building || building->IsDead())
-			continue;
-		held = building;
-		const bool isSeeThrough = hit.distance < seeThroughDistance || (rig && rig->IsFaded(*hit.Object()));
-		if (building->Activatable() || !isSeeThrough || hit.point.y < feet + floorTolerance)
-			break;
-	}
-	if (!held)
-		return;
-	LockTarget(*held, TargetActionType::Undefined);
-	SetIntent({.target = held, .isEditingBuilding = true});
+	for (const FadedParts fadedParts : {FadedParts::Skip, FadedParts::Report}) // those come last
+		for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask(), fadedParts))
+			if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object()); building && !building->IsDead())
+			{
+				LockTarget(*building, TargetActionType::Undefined);
+				SetIntent({.target = building, .isEditingBuilding = true});
+				return;
+			}
 }
 
 bool PlayerCharacterController::IsUnderRoof() const

@@ -2,9 +2,11 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "engine/core/math/Maths.h"
 #include "engine/core/object/Object.h"
+#include "engine/physics/collision/Layers.h"
 
 namespace Talvaro
 {
@@ -16,6 +18,7 @@ class ICharacterEntity;
 class IPlayerCharacterEntity;
 class Picture;
 class SceneObject;
+struct QueryHit;
 
 enum class ControllerViewMode
 {
@@ -37,6 +40,10 @@ public:
 	// Called by the player's entity on the controller that it has instantiated. Ignored unless the local client owns
 	// it.
 	virtual void SetOwningCharacter(IPlayerCharacterEntity &character) {}
+
+	// What the player sees under a screen point, nearest first and ending with the first opaque thing. Their own figure
+	// and what the camera has faded or cut away are passed over. Valid until the next call.
+	virtual std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers) { return {}; }
 
 	// Returns the aim position while the player places a building.
 	virtual std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) = 0;

@@ -17,6 +17,7 @@ public:
 
 	bool Activatable() const override { return true; }
 	bool Lockable() const override { return lockable; }
+	bool IsUsedAt(const SceneObject &part) const override { return true; }
 	void Use(BasePlayerCharacterEntity &player) override; // opens or closes it
 	bool IsOpen() const { return isOpen; }
 	void SetIsOpen(bool value); // server

@@ -1,11 +1,11 @@
 #include "world/harvesting/Fishing_Main.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <span>
 
 #include "character/inventory/CharacterItem.h"
+#include "core/contracts/IPlayerController.h"
 #include "core/items/BaseItem.h"
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
@@ -35,15 +35,11 @@ constexpr float maxFisherDrift = 2.0f; // metres from where the line was cast
 // Two, because the report of a catch may still be under way when the next cast is paid for.
 constexpr int maxPaidCasts = 2;
 
-using FishingHits = std::array<QueryHit, 32>;
-
-// Everything under a screen point, nearest first.
-std::span<const QueryHit> PickAll(const Camera &camera, Vector2 screenPoint, FishingHits &hits)
+// What the fisher sees under a screen point, nearest first.
+std::span<const QueryHit> Pick(Vector2 screenPoint)
 {
-	const Ray ray = camera.ScreenPointToRay(screenPoint);
-	const int count =
-		camera.App().Get<PhysicsWorld>().RaycastAll(ray.origin, ray.direction, hits, InfiniteDistance, AllLayers);
-	return std::span(hits).first(static_cast<std::size_t>(count));
+	IPlayerController *controller = IPlayerController::Current();
+	return controller ? controller->Pick(screenPoint, AllLayers) : std::span<const QueryHit>();
 }
 
 SceneObject *FindActive(SceneObject &object, std::string_view name)
@@ -282,14 +278,11 @@ std::optional<Vector3> Fishing_Main::FindWater(Vector3 aimed) const
 	const Camera *camera = Camera::Main(App());
 	if (!camera)
 		return std::nullopt;
-	const BasePlayerCharacterEntity *fisher = Fisher();
-	FishingHits hits;
-	for (const QueryHit &hit : PickAll(*camera, Vector2(camera->WorldToScreen(aimed)), hits))
+	for (const QueryHit &hit : Pick(Vector2(camera->WorldToScreen(aimed))))
 	{
 		if (const auto *water = hit.Object()->Get<Fishing_Water>())
 			return water->canBeFished ? std::optional(hit.point) : std::nullopt;
-		// Neither invisible zones nor the fisher, who stands in the middle of the view, are in the line's way.
-		if (!hit.IsTrigger() && !(fisher && hit.Object()->IsDescendantOf(fisher->Self())))
+		if (!hit.IsTrigger()) // zones aren't in the line's way
 			break;
 	}
 	return std::nullopt;
@@ -301,11 +294,7 @@ bool Fishing_Main::WasHookClicked() const
 	if (!camera || !setHook)
 		return false;
 	const auto isOverHook = [&](Vector2 point)
-	{
-		FishingHits hits;
-		return std::ranges::any_of(PickAll(*camera, point, hits),
-								   [&](const QueryHit &hit) { return hit.Object() == setHook.Get(); });
-	};
+	{ return std::ranges::any_of(Pick(point), [&](const QueryHit &hit) { return hit.Object() == setHook.Get(); }); };
 	const Input &input = App().Get<Input>();
 	const Vector2 crosshair = Vector2(camera->PixelWidth(), camera->PixelHeight()) * 0.5f;
 	if (input.WasReleased(Key::MouseLeft) && isOverHook(input.isCursorLocked ? crosshair : input.PointerPosition()))
