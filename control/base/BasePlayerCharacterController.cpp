@@ -21,7 +21,6 @@
 #include "engine/ui/input/Input.h"
 #include "engine/visual/scene/Camera.h"
 #include "engine/visual/scene/Outline.h"
-#include "entity/character/CharacterEquipmentComponent.h"
 #include "entity/character/CharacterLootComponent.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/vehicles/VehicleEntity.h"
@@ -34,7 +33,6 @@
 #include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
-#include "world/player/PlayerItems.h"
 
 namespace Talvaro
 {
@@ -161,20 +159,15 @@ void BasePlayerCharacterController::UseHotkey(HotkeyType type, const std::string
 
 void BasePlayerCharacterController::UseItem(const std::string &id, std::optional<Vector3> aimPosition)
 {
-	BasePlayerCharacterEntity &character = Character();
 	ItemLocation location;
-	const bool isEquipped = IsEquipped(character, id, location);
-	const auto index = static_cast<std::int16_t>(location.itemIndex);
+	const bool isEquipped = IsEquipped(Character(), id, location);
 	const CharacterItem &item = *location.item;
-	// The server refuses it during a blow, and an attack goes on until its target is down.
-	if ((isEquipped || (index >= 0 && item.GetEquipmentItem())) && !character.CanDoActions())
-		queuedItemId = id;
-	else if (isEquipped)
-		character.Equipment().RequestUnEquipItem(location.inventoryType, index, location.equipWeaponSet);
-	else if (index < 0)
+	if (isEquipped)
+		itemRequests.UnEquip(id);
+	else if (location.itemIndex < 0)
 		return;
 	else if (item.GetEquipmentItem())
-		character.Equipment().RequestEquipItem(index);
+		itemRequests.Equip(id);
 	else if (const ISkillItem *scroll = item.GetSkillItem())
 	{
 		if (!scroll->UsingSkill())
@@ -192,10 +185,8 @@ void BasePlayerCharacterController::UseItem(const std::string &id, std::optional
 		placement.SetItem(id);
 		UseBuildingItem(*prefab);
 	}
-	else if (!character.action.IsRequestDue(App().clock.UnscaledTime()))
-		queuedItemId = id; // a potion, right after an attack
 	else if (item.GetUsableItem())
-		character.Items().RequestUseItem(index);
+		itemRequests.Use(id);
 }
 
 void BasePlayerCharacterController::ClearQueueUsingSkill()
@@ -443,6 +434,7 @@ NearbyEntityDetector &BasePlayerCharacterController::MakeDetector(const char *na
 void BasePlayerCharacterController::Setup(BasePlayerCharacterEntity &character)
 {
 	requests.Setup(character);
+	itemRequests.Setup(character);
 	character.onAskForLockCode.Add(this, &BasePlayerCharacterController::AskForLockCode);
 	// An action too short to be seen in any frame still reaches its trigger.
 	character.AttackComponent().onAttackRoutine.Add(this, &BasePlayerCharacterController::OnActionStarted);
@@ -501,11 +493,9 @@ void BasePlayerCharacterController::UpdateController()
 	selectedEntity = SelectedEntity();
 	if (character.IsPlayingActionAnimation() || character.action.isAttackingOrUsingSkill)
 		OnActionStarted();
-	if (!queuedItemId.empty())
-		UseItem(std::exchange(queuedItemId, {}), {});
+	itemRequests.Update();
 	if (character.IsDead())
 	{
-		queuedItemId.clear();
 		ClearQueueUsingSkill();
 		UICharacterHotkeys::FinishHotkeyAimControls(true);
 	}

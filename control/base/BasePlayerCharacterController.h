@@ -9,6 +9,7 @@
 
 #include "control/base/ActionRequests.h"
 #include "control/base/BuildingPlacement.h"
+#include "control/base/ItemRequests.h"
 #include "control/base/PlayerIntent.h"
 #include "core/contracts/IPlayerController.h"
 #include "core/util/DevExtUtils.h"
@@ -82,6 +83,8 @@ public:
 	const UsingSkillData &QueueUsingSkill() const { return intent.queueUsingSkill; }
 	void SetQueueUsingSkill(UsingSkillData value) { intent.queueUsingSkill = std::move(value); }
 	void ClearQueueUsingSkill();
+
+	ItemRequests &GetItemRequests() { return itemRequests; }
 
 	// --- Placing a building. The ghost is a local copy of its template; null while nothing is being placed.
 	BuildingEntity *ConstructingBuildingEntity() const { return placement.Ghost(); }
@@ -160,6 +163,7 @@ protected:
 	NearbyEntityDetector &MakeDetector(const char *name, float radius); // destroyed with the controller
 
 	ActionRequests requests;
+	ItemRequests itemRequests{requests};
 	BuildingPlacement placement{*this};
 	Ref<BaseGameEntity> selectedEntity;
 	std::array<QueryHit, 512> raycasts;
@@ -181,8 +185,6 @@ private:
 	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, lootableEntityDetector;
 	Ref<Outline> outline; // the one that is switched on
 	bool isModelHidden = false;
-
-	std::string queuedItemId; // of the item to use once the current action, or the delay after it, has ended
 };
 
 }

@@ -17,7 +17,6 @@
 #include "engine/ui/layout/Canvas.h"
 #include "engine/ui/layout/Ui.h"
 #include "engine/visual/scene/Camera.h"
-#include "entity/character/CharacterEquipmentComponent.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "world/buildings/BuildingEntity.h"
@@ -175,7 +174,7 @@ void PlayerCharacterController::UpdateButtons()
 	if (WasPressed("ExitVehicle"))
 		character.RequestExitVehicle();
 	if (WasPressed("SwitchEquipWeaponSet"))
-		character.Equipment().RequestSwitchEquipWeaponSet(character.EquipWeaponSet() + 1);
+		itemRequests.SwitchWeaponSet(static_cast<std::uint8_t>(character.EquipWeaponSet() + 1));
 	if (WasPressed("Sprint"))
 		isSprinting = !isSprinting;
 }
@@ -189,7 +188,7 @@ void PlayerCharacterController::UseNearest(const char *button)
 			Character().RequestEnterWarp();
 	}
 	else if (target->Get<ItemDropEntity>()) // in passing: a fight goes on
-		target->Use(Character());
+		itemRequests.PickUp(target->GetObjectId());
 	else
 	{
 		// As a second click: it ends a fight, waits for the last blow and walks the last step.

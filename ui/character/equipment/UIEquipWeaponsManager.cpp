@@ -1,8 +1,8 @@
 #include "ui/character/equipment/UIEquipWeaponsManager.h"
 
+#include "control/base/ItemRequests.h"
 #include "engine/core/scene/Application.h"
 #include "engine/ui/widgets/Toggle.h"
-#include "entity/character/CharacterEquipmentComponent.h"
 #include "ui/framework/lists/UIDataForCharacter.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -23,9 +23,8 @@ void UIEquipWeaponsManager::Describe(ClassInfo<UIEquipWeaponsManager> &c)
 
 void UIEquipWeaponsManager::OnClickSwitchEquipWeaponSet(std::uint8_t equipWeaponSet)
 {
-	constexpr double answerTime = 1.5; // seconds
-	BasePlayerCharacterEntity *player = LocalPlayerCharacter();
-	if (player && player->Equipment().RequestSwitchEquipWeaponSet(equipWeaponSet))
+	constexpr double answerTime = 3.0; // seconds, after the rest of a blow
+	if (LocalPlayerCharacter() && LocalItemRequests().SwitchWeaponSet(equipWeaponSet))
 		answerDeadline = App().clock.UnscaledTime() + answerTime;
 	else
 		UpdateActivatingObjects();

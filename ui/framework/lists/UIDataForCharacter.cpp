@@ -18,6 +18,11 @@ BasePlayerCharacterEntity *LocalPlayerCharacter()
 	return BasePlayerCharacterController::GetOwningCharacter();
 }
 
+ItemRequests &LocalItemRequests()
+{
+	return BasePlayerCharacterController::Singleton()->GetItemRequests();
+}
+
 bool HasLocalPlayerLeft(const BaseGameEntity *entity)
 {
 	const BasePlayerCharacterEntity *player = LocalPlayerCharacter();

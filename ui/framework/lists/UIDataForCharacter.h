@@ -8,6 +8,7 @@ namespace Talvaro
 
 class BaseGameEntity;
 class BasePlayerCharacterEntity;
+class ItemRequests;
 
 // A reference to a character entity or record that an entry can keep: an entity reads as null once it is destroyed; a
 // record is kept alive.
@@ -45,6 +46,7 @@ private:
 
 // The local player's entity, or null.
 BasePlayerCharacterEntity *LocalPlayerCharacter();
+ItemRequests &LocalItemRequests(); // only while there is a local player
 
 // Whether the local player has walked away from what a window is about, or it is gone. A step out of reach keeps the
 // window open.

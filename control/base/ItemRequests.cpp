@@ -1,0 +1,128 @@
+#include "control/base/ItemRequests.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "character/records/CharacterLookups.h"
+#include "control/base/ActionRequests.h"
+#include "engine/core/scene/Application.h"
+#include "entity/character/CharacterEquipmentComponent.h"
+#include "world/player/BasePlayerCharacterEntity.h"
+#include "world/player/PlayerItems.h"
+
+namespace Talvaro
+{
+
+namespace
+{
+
+std::int16_t SlotOf(BasePlayerCharacterEntity &player, const std::string &id)
+{
+	return static_cast<std::int16_t>(IndexOfItem(player, id));
+}
+
+}
+
+void ItemRequests::Setup(BasePlayerCharacterEntity &value)
+{
+	character = &value;
+	queue.clear();
+}
+
+void ItemRequests::Update()
+{
+	constexpr double roundTrip = 0.5; // seconds, with the time until the server sends its changes
+	if (character->IsDead())
+		queue.clear();
+	for (std::size_t i = 0; i < queue.size();)
+	{
+		if (!IsDue(queue[i].isRefusedDuringBlow))
+		{
+			++i;
+			continue;
+		}
+		const Request request = std::move(queue[i].request);
+		queue.erase(queue.begin() + static_cast<std::ptrdiff_t>(i));
+		if (request(*character) && !character->IsServer()) // a host has its answer already
+			answerTime = character->App().clock.UnscaledTime() + roundTrip;
+	}
+}
+
+bool ItemRequests::Equip(const std::string &id)
+{
+	return SendOrWait([=](auto &player) { return player.Equipment().RequestEquipItem(SlotOf(player, id)); });
+}
+
+bool ItemRequests::EquipInSlot(const std::string &id, InventoryType inventoryType, std::uint8_t equipSlotIndex)
+{
+	return SendOrWait(
+		[=](auto &player)
+		{ return player.Equipment().RequestEquipItem(SlotOf(player, id), inventoryType, equipSlotIndex); });
+}
+
+bool ItemRequests::UnEquip(const std::string &id)
+{
+	return SendOrWait(
+		[=](auto &player)
+		{
+			ItemLocation worn;
+			return IsEquipped(player, id, worn) &&
+				   player.Equipment().RequestUnEquipItem(worn.inventoryType, static_cast<std::int16_t>(worn.itemIndex),
+														 worn.equipWeaponSet);
+		});
+}
+
+bool ItemRequests::MoveToSlot(const std::string &id, std::int16_t nonEquipIndex)
+{
+	return SendOrWait(
+		[=](auto &player)
+		{
+			const std::int16_t from = SlotOf(player, id);
+			return from >= 0 && from != nonEquipIndex && player.Items().RequestSwapOrMergeItem(from, nonEquipIndex);
+		});
+}
+
+bool ItemRequests::Drop(const std::string &id, std::int16_t amount)
+{
+	return SendOrWait(
+		[=](auto &player)
+		{
+			const std::int16_t slot = SlotOf(player, id);
+			return slot >= 0 &&
+				   player.Equipment().RequestDropItem(slot, std::min(amount, player.NonEquipItems()[slot]->amount));
+		});
+}
+
+bool ItemRequests::SwitchWeaponSet(std::uint8_t equipWeaponSet)
+{
+	return SendOrWait([=](auto &player) { return player.Equipment().RequestSwitchEquipWeaponSet(equipWeaponSet); });
+}
+
+bool ItemRequests::PickUp(ObjectId itemDrop)
+{
+	return SendOrWait([=](auto &player) { return player.Equipment().RequestPickupItem(itemDrop); });
+}
+
+bool ItemRequests::Use(const std::string &id)
+{
+	return SendOrWait([=](auto &player) { return player.Items().RequestUseItem(SlotOf(player, id)); }, false);
+}
+
+bool ItemRequests::SendOrWait(Request request, bool isRefusedDuringBlow)
+{
+	if (queue.empty() && IsDue(isRefusedDuringBlow))
+		return request(*character);
+	queue.push_back({std::move(request), isRefusedDuringBlow});
+	return true;
+}
+
+bool ItemRequests::IsDue(bool isRefusedDuringBlow) const
+{
+	const double now = character->App().clock.UnscaledTime();
+	if (!isRefusedDuringBlow)
+		return character->action.IsRequestDue(now);
+	return !character->IsPlayingActionAnimation() && !character->action.isAttackingOrUsingSkill &&
+		   !actions.IsAwaitingAction() && now >= answerTime;
+}
+
+}
