@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "core/game/GameInstance.h"
+#include "core/language/TextKeys.h"
 #include "engine/core/object/Describe.h"
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/BuildingRegistry.h"
+#include "session/storage/StorageMoves.h"
 #include "session/storage/StorageService.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/buildings/StorageEntity.h"
@@ -25,11 +27,39 @@ StorageService *CurrentStorages()
 	return session ? &session->Storages() : nullptr;
 }
 
+ItemList CopyOf(const ItemList &items)
+{
+	ItemList copy;
+	StorageMoves::UpdateView(copy, items);
+	return copy;
+}
 }
 
 void PlayerStorage::Describe(ClassInfo<PlayerStorage> &c)
 {
 	c.Base<Component>();
+}
+
+bool PlayerStorage::RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount,
+											 std::int16_t storageItemIndex)
+{
+	ItemList stored = CopyOf(Player().StorageItems());
+	if (StorageMoves::MoveToStorage(Player(), stored, {shownWeightLimit, shownSlotLimit}, nonEquipIndex, amount,
+									storageItemIndex)
+			.takenAmount == 0)
+		Player().onRefusal(Localize("UI_STORAGE_FULL"));
+	return Call(&PlayerStorage::NetFuncMoveItemToStorage, nonEquipIndex, amount, storageItemIndex);
+}
+
+bool PlayerStorage::RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount,
+											   std::int16_t nonEquipIndex)
+{
+	ItemList stored = CopyOf(Player().StorageItems());
+	if (IsEmptySlot(StorageMoves::MoveFromStorage(Player(), stored, {shownWeightLimit, shownSlotLimit},
+												  storageItemIndex, amount, nonEquipIndex)
+						.received))
+		Player().onRefusal(Localize(GameMessage::CannotCarryAnymore));
+	return Call(&PlayerStorage::NetFuncMoveItemFromStorage, storageItemIndex, amount, nonEquipIndex);
 }
 
 void PlayerStorage::OpenStorage(StorageType type, BaseGameEntity *targetEntity)
@@ -76,6 +106,8 @@ void PlayerStorage::CloseStorage()
 void PlayerStorage::NetFuncShowStorage(std::int32_t storageType, std::uint32_t objectId, std::int16_t weightLimit,
 									   std::int16_t slotLimit)
 {
+	shownWeightLimit = weightLimit;
+	shownSlotLimit = slotLimit;
 	Player().onShowStorage(static_cast<StorageType>(storageType), objectId, weightLimit, slotLimit);
 }
 

@@ -26,14 +26,9 @@ public:
 		return Call(&PlayerStorage::NetFuncOpenStorage, id, password);
 	}
 	bool RequestCloseStorage() { return Call(&PlayerStorage::NetFuncCloseStorage); }
-	bool RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex)
-	{
-		return Call(&PlayerStorage::NetFuncMoveItemToStorage, nonEquipIndex, amount, storageItemIndex);
-	}
-	bool RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex)
-	{
-		return Call(&PlayerStorage::NetFuncMoveItemFromStorage, storageItemIndex, amount, nonEquipIndex);
-	}
+	// These two tell the player if there is no room, since the server refuses it without a word.
+	bool RequestMoveItemToStorage(std::int16_t nonEquipIndex, std::int16_t amount, std::int16_t storageItemIndex);
+	bool RequestMoveItemFromStorage(std::int16_t storageItemIndex, std::int16_t amount, std::int16_t nonEquipIndex);
 	bool RequestSwapOrMergeStorageItem(std::int16_t fromIndex, std::int16_t toIndex)
 	{
 		return Call(&PlayerStorage::NetFuncSwapOrMergeStorageItem, fromIndex, toIndex);
@@ -67,6 +62,8 @@ public:
 private:
 	bool CanMoveItems();
 	void RequestShowStorage(StorageType type, std::uint32_t objectId, const Storage &limits);
+
+	std::int16_t shownWeightLimit = 0, shownSlotLimit = 0; // owning client: of the open storage
 };
 
 }

@@ -246,7 +246,24 @@ TEST(Hud, TheLootWindowServesItsBagAndClosesWithIt)
 	EXPECT_EQ(CountNonEquipItems(yard.Player(), feather), 2);
 	EXPECT_FALSE(window.IsVisible());
 
+	const auto fillBag = [&](const Shared<CharacterItem> &item)
+	{
+		yard.session.Host().Do(
+			[&]
+			{
+				for (int i = 0; i < yard.PlayerOnHost().NonEquipItems().Count(); ++i)
+					yard.PlayerOnHost().NonEquipItems().Set(i, item);
+			});
+		yard.Run(0.3f);
+	};
+	std::vector<GameMessage> messages;
+	yard.guest.Manager().onClientReceiveGameMessage.Add(nullptr,
+														[&](GameMessage message) { messages.push_back(message); });
+	fillBag(CharacterItem::Create(BaseGameData::MakeDataId("Pickaxe")));
 	fillAndOpen();
+	yard.Click("TakeAll");
+	EXPECT_EQ(messages, std::vector{GameMessage::CannotCarryAnymore});
+	fillBag(CharacterItem::Empty());
 	yard.Click("TakeAll");
 	EXPECT_FALSE(window.IsVisible());
 	EXPECT_TRUE(yard.Find<DamageableEntity>("Oak")->LootBag().IsEmpty());

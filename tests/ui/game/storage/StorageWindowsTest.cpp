@@ -164,6 +164,30 @@ TEST_F(StorageWindows, TheSelectionSurvivesABurningFire)
 	EXPECT_THAT(TextOf("CampfireStorage/Hint"), testing::StartsWith("It needs fuel first: Wood"));
 }
 
+TEST_F(StorageWindows, ThePlayerReadsThatThereIsNoRoom)
+{
+	StorageEntity &stove = Build("Stove");
+	yard.session.Host().Do(
+		[&]
+		{
+			for (const char *item : {"Axe", "Dagger", "Helmet"})
+				yard.session.Host().Manager().Storages().IncreaseStorageItems(
+					StorageService::IdOf(stove), CharacterItem::Create(BaseGameData::MakeDataId(item)));
+			ItemList &bag = yard.PlayerOnHost().NonEquipItems();
+			for (int i = 0; i < bag.Count(); ++i)
+				bag.Set(i, CharacterItem::Create(BaseGameData::MakeDataId("Pickaxe")));
+		});
+	Wait();
+	Open(stove);
+	Wait();
+	std::vector<std::string> refusals;
+	yard.Player().onRefusal.Add(nullptr, [&](const std::string &text) { refusals.push_back(text); });
+	yard.Player().Storage().RequestMoveItemToStorage(0, 1, 2); // they swap
+	yard.Player().Storage().RequestMoveItemToStorage(0, 1, -1);
+	yard.Player().Storage().RequestMoveItemFromStorage(0, 5, -1);
+	EXPECT_THAT(refusals, ElementsAre("No more fits in here.", "You can’t carry any more."));
+}
+
 TEST_F(StorageWindows, TwoGuestsShareAFire)
 {
 	TestSession::Peer &other = yard.Join("Other");
