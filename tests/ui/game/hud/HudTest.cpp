@@ -7,6 +7,7 @@
 #include "engine/ui/layout/Ui.h"
 #include "engine/ui/widgets/Control.h"
 #include "tests/support/ControlYard.h"
+#include "ui/character/stats/UICharacter.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
 #include "ui/framework/widgets/UICombatText.h"
 #include "ui/game/hud/ShowTuto.h"
@@ -362,6 +363,25 @@ TEST(Hud, TheMenuOnAPlayerClosesWhenTheyAreGone)
 	EXPECT_FALSE(menu.IsVisible());
 	menu.OnClickSendPartyInvitation();
 	EXPECT_EQ(yard.requests.size(), 1u);
+}
+
+TEST(Hud, AFriendsHealthIsNeverMoreThanTheMaximumThatIsShown)
+{
+	ControlYard yard({});
+	TestSession::Peer &friendly = yard.session.Host();
+	friendly.Do(
+		[&]
+		{
+			BasePlayerCharacterEntity &player = *friendly.Player();
+			const int before = player.MaxHp();
+			player.Skills().Add(
+				CharacterSkill::Create(BaseGameData::MakeDataId("ThickSkin"), 5)); // others don't see it
+			ASSERT_GT(player.MaxHp(), before);
+			player.SetCurrentHp(player.MaxHp());
+		});
+	yard.Controller().SelectEntity(yard.guest.Copy(friendly));
+	yard.Run(0.5f);
+	EXPECT_EQ(Hud().uiTargetCharacter->uiGageHp.Rate(), 1.0f);
 }
 
 TEST(Hud, WarnsOnceBeforeNightfall)
