@@ -384,6 +384,20 @@ TEST(Hud, AFriendsHealthIsNeverMoreThanTheMaximumThatIsShown)
 	EXPECT_EQ(Hud().uiTargetCharacter->uiGageHp.Rate(), 1.0f);
 }
 
+TEST(Hud, SixDigitsOfCashFitOnTheirLine)
+{
+	ControlYard yard({});
+	const auto height = [&]
+	{
+		yard.guest->Get<Ui>().LayoutNow();
+		return yard.guest->scenes.Find("CashText")->Get<LayoutRect>()->ScreenRect().h;
+	};
+	const float line = height();
+	yard.session.Host().Do([&] { yard.PlayerOnHost().SetUserCash(888'888); });
+	yard.Run(0.5f);
+	EXPECT_EQ(height(), line);
+}
+
 TEST(Hud, WarnsOnceBeforeNightfall)
 {
 	ControlYard yard({.things = R"("Sun": {"from": "DayAndNight", "SunEntity.DayTimeSec": 34})"});
