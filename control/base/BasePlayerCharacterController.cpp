@@ -574,8 +574,8 @@ std::span<const QueryHit> BasePlayerCharacterController::Pick(Vector2 screenPoin
 		hits = hits.first(static_cast<std::size_t>(count));
 	}
 	else
-		hits = gameplayCameraControls->FindVisible(camera->ScreenPointToRay(screenPoint), raycasts, pickDistance,
-												   layers, fadedParts);
+		hits = gameplayCameraControls->RaycastVisible(camera->ScreenPointToRay(screenPoint), raycasts, pickDistance,
+													  layers, fadedParts);
 	// The player's own figure, and what it rides, stands in the middle of the view.
 	const auto isOwnFigure = [this](const QueryHit &hit)
 	{

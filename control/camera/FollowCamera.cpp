@@ -98,30 +98,21 @@ bool FollowCamera::IsOpaque(const QueryHit &hit) const
 	return IsWall(hit) && !IsSeeThrough(hit);
 }
 
-std::span<QueryHit> FollowCamera::FindVisible(const Ray &ray, std::span<QueryHit> buffer, float distance,
-											  LayerMask layers, FadedParts fadedParts) const
+std::span<QueryHit> FollowCamera::RaycastVisible(const Ray &ray, std::span<QueryHit> buffer, float distance,
+												 LayerMask layers, FadedParts fadedParts) const
 {
 	constexpr LayerMask mapBounds = MaskOf(Layers::TransparentEffects);
 	const int count =
 		App().Get<PhysicsWorld>().RaycastAll(ray.origin, ray.direction, buffer, distance, layers & ~mapBounds);
 	const std::span<QueryHit> hits = buffer.first(static_cast<std::size_t>(count));
-	auto end = std::ranges::find_if(hits, [this](const QueryHit &hit) { return IsOpaque(hit); });
-	if (end != hits.end())
-	{
-		// A wall's collider may reach beyond what is drawn, and over a creature or a rock beside it: those come first.
-		constexpr float wallMargin = 2.0f;
-		const float limit = end->distance + wallMargin;
-		for (auto hit = end + 1; hit != hits.end() && hit->distance < limit; ++hit)
-			if (!IsWall(*hit) && hit->Object()->Get<BaseGameEntity>())
-				std::rotate(end++, hit, hit + 1);
-		++end;
-	}
+	if (fadedParts == FadedParts::Report)
+		return hits;
 	const auto isPassedOver = [this](const QueryHit &hit)
 	{
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object());
 		return IsWall(hit) && IsSeeThrough(hit) && !(building && building->IsUsedAt(*hit.Object()));
 	};
-	return {hits.begin(), fadedParts == FadedParts::Report ? end : std::remove_if(hits.begin(), end, isPassedOver)};
+	return {hits.begin(), std::remove_if(hits.begin(), hits.end(), isPassedOver)};
 }
 
 bool FollowCamera::CanSee(Vector3 point) const
@@ -129,9 +120,9 @@ bool FollowCamera::CanSee(Vector3 point) const
 	const Camera *camera = CacheCamera();
 	const Vector3 eye = camera ? camera->ScreenPointToRay(camera->WorldToScreen(point)).origin : Position();
 	std::array<QueryHit, 32> buffer;
-	const std::span<QueryHit> hits =
-		FindVisible({eye, point - eye}, buffer, Distance(eye, point), wallHitLayerMask | wallHitLayerMask2);
-	return hits.empty() || !IsOpaque(hits.back());
+	return std::ranges::none_of(
+		RaycastVisible({eye, point - eye}, buffer, Distance(eye, point), wallHitLayerMask | wallHitLayerMask2),
+		[this](const QueryHit &hit) { return IsOpaque(hit); });
 }
 
 void FollowCamera::OnCreate()

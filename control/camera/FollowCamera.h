@@ -80,10 +80,10 @@ public:
 	void Fade(SceneObject &object) { fader.Fade(object); }
 	// Turns the view until the point lies in its centre. Needs a target.
 	void LookAt(Vector3 point);
-	// What the player sees along the ray, nearest first and ending with the first opaque thing. Parts that are faded or
-	// cut away are passed over, except for doors and furniture, which can still be used. The result lies in `buffer`.
-	std::span<QueryHit> FindVisible(const Ray &ray, std::span<QueryHit> buffer, float distance, LayerMask layers,
-									FadedParts fadedParts = FadedParts::Skip) const;
+	// All hits along the ray, nearest first, as the player sees them: past the unseen bounds of the map and what is
+	// faded or cut away, except for doors and furniture, which can still be used. The result lies in `buffer`.
+	std::span<QueryHit> RaycastVisible(const Ray &ray, std::span<QueryHit> buffer, float distance, LayerMask layers,
+									   FadedParts fadedParts = FadedParts::Skip) const;
 	bool CanSee(Vector3 point) const;
 	// True for a wall, a roof or the ground, unless it is see-through there. Trunks and posts hide nothing.
 	bool IsOpaque(const QueryHit &hit) const;

@@ -258,26 +258,25 @@ void PlayerCharacterController::HandleClick(Vector2 screenPoint)
 		if (mark->npcEntity && mark->IsShownAt(screenPoint) && (!rig || rig->CanSee(mark->Position())) &&
 			ClickObject(mark->npcEntity->Self()))
 			return;
-	const bool isIndoors = IsUnderRoof();
-	bool isUnderWater = false;
-	std::optional<Vector3> ground;
 	const auto hits = Pick(screenPoint, Game().GetTargetLayerMask() | MaskOf(Layers::Water));
+	const bool isIndoors = IsUnderRoof();
+	bool isHidden = false;
+	std::optional<Vector3> ground; // the farthest point that neither a floor, a house or a hill nor the water hides
 	for (const QueryHit &hit : hits)
 	{
 		const SceneObject &object = *hit.Object();
-		const bool isFloor = !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
+		const bool isFloor = !isHidden && !Is2D() && !hit.IsTrigger() && hit.normal.y > 0.5f &&
 							 App().Get<Navigation>().NearestPoint(hit.point, navMeshTolerance);
-		// A built floor is ground, and indoors the walls are, too.
+		// A built floor is ground, and indoors the walls are to be walked along.
 		const BuildingEntity *building = BuildingMaterial::BuildingOf(object);
-		const bool isStructure = building && !building->Activatable() && (isFloor || isIndoors);
+		const bool isStructure = building && !building->Activatable() && (isFloor || isHidden || isIndoors);
 		if (!isStructure && ClickObject(object))
 			return;
 		const bool isWater = object.Layer() == Layers::Water;
-		if (!isUnderWater && (isWater || !hit.IsTrigger()))
-			ground = hit.point;
-		isUnderWater |= isWater;
-		if (isFloor)
-			break;
+		if (isHidden || (hit.IsTrigger() && !isWater))
+			continue;
+		ground = hit.point;
+		isHidden = isWater || isFloor || (rig && rig->IsOpaque(hit));
 	}
 	if (Is2D() && hits.empty() && CacheGameplayCamera())
 		ground = Vector3(Vector2(CacheGameplayCamera()->ScreenToWorld({screenPoint, 0.0f})), 0.0f);

@@ -41,8 +41,8 @@ public:
 	// it.
 	virtual void SetOwningCharacter(IPlayerCharacterEntity &character) {}
 
-	// What the player sees under a screen point, nearest first and ending with the first opaque thing. Their own figure
-	// and what the camera has faded or cut away are passed over. Valid until the next call.
+	// All that lies under a screen point, nearest first, as the player sees it: past their own figure, the unseen
+	// bounds of the map and what the camera has faded or cut away. Valid until the next call.
 	virtual std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers) { return {}; }
 
 	// Returns the aim position while the player places a building.

@@ -293,7 +293,7 @@ TEST(PointClick, WalksRoundAWallToAThingOrAFoeOrSaysThatThereIsNoWay)
 TEST(PointClick, WalksRoundAWellToAVillager)
 {
 	ControlYard yard({.things = R"("Npc": {"from": "Elder", "position": [0, 0, 8]},
-		"Well": {"position": [0.3, 0, 3.75], "BoxCollider": {"size": [2.2, 2.6, 2.2]}})"});
+		"Well": {"position": [0.3, 0, 3.75], "BoxCollider": {"size": [2.2, 4, 2.2]}})"});
 	ClickTwice(yard, "Npc");
 	yard.Run(3.0f);
 	EXPECT_THAT(yard.requests, ElementsAre("NpcActivate"));
