@@ -22,7 +22,7 @@ namespace Talvaro
 namespace
 {
 
-constexpr std::size_t maxVoices = 32;
+constexpr int maxVoices = 32;
 constexpr float longClip = 5.0f; // seconds; longer clips are loaded while the game goes on
 
 // Remembers the last Play that was handled, so that a finished sound is not restarted.
@@ -192,7 +192,7 @@ float SoundPlayer::ComputeGain(const Voice &voice) const
 
 void SoundPlayer::Stop(Voice &voice, float seconds)
 {
-	voice.fadeTo = 0.0f;
+	voice.isEnding = true;
 	voice.fadeSeconds = std::max(seconds, 0.001f);
 	voice.owner = nullptr;
 }
@@ -204,7 +204,7 @@ SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *position,
 	// Voice stealing: at the category's limit the farthest sound is dropped, which may be the new one.
 	std::vector<Voice *> sameCategory;
 	for (const auto &voice : voices)
-		if (voice->clip->category == clip.category && voice->fadeTo > 0.0f)
+		if (voice->clip->category == clip.category && !voice->isEnding)
 			sameCategory.push_back(voice.get());
 	const auto distanceTo = [&](const Voice *voice)
 	{ return voice->isSpatial ? Distance(voice->position, listenerPosition) : 0.0f; };
@@ -217,7 +217,7 @@ SoundPlayer::Voice *SoundPlayer::Start(SoundClip &clip, const Vector3 *position,
 			return nullptr;
 		Stop(*farthest);
 	}
-	if (voices.size() >= maxVoices)
+	if (std::ranges::count_if(voices, [](const auto &voice) { return !voice->isEnding; }) >= maxVoices)
 		return nullptr;
 
 	int variation = 1;
@@ -377,7 +377,9 @@ void SoundPlayer::Update(float seconds)
 	{
 		if (voice->owner.Identity() != 0 && (!voice->owner || !voice->owner->IsPlaying()))
 			Stop(*voice);
-		voice->fade = MoveTowards(voice->fade, voice->fadeTo, seconds / voice->fadeSeconds);
+		if (voice->isEnding && voice->fade <= 0.0f)
+			voice->silentSeconds += std::min(seconds, 0.03f); // most of a long frame has passed before the silence
+		voice->fade = MoveTowards(voice->fade, voice->isEnding ? 0.0f : 1.0f, seconds / voice->fadeSeconds);
 		alSourcef(voice->source, AL_GAIN, ComputeGain(*voice));
 		alSourcef(voice->source, AL_PITCH, std::clamp(voice->pitch * voice->randomPitch, 0.1f, 4.0f));
 		if (voice->isSpatial)
@@ -386,9 +388,11 @@ void SoundPlayer::Update(float seconds)
 	std::erase_if(voices,
 				  [](const auto &voice)
 				  {
+					  // OpenAL 1.19 clicks when a source is deleted before its silence has been mixed.
+					  constexpr float mixingTime = 0.1f; // seconds
 					  ALint state = 0;
 					  alGetSourcei(voice->source, AL_SOURCE_STATE, &state);
-					  if (state != AL_STOPPED && (voice->fade > 0.0f || voice->fadeTo > 0.0f))
+					  if (state != AL_STOPPED && voice->silentSeconds < mixingTime)
 						  return false;
 					  alDeleteSources(1, &voice->source);
 					  return true;

@@ -45,8 +45,10 @@ private:
 		Vector3 position = Zero;
 		bool isSpatial = false, isLoop = false;
 		float volume = 1.0f, pitch = 1.0f;
-		float randomGain = 1.0f, randomPitch = 1.0f;           // per-play variation
-		float fade = 1.0f, fadeTo = 1.0f, fadeSeconds = 0.03f; // fading to 0 ends the voice
+		float randomGain = 1.0f, randomPitch = 1.0f; // per-play variation
+		float fade = 1.0f, fadeSeconds = 0.03f;
+		bool isEnding = false;      // fades out, then is deleted
+		float silentSeconds = 0.0f; // since it has faded out
 	};
 	struct Samples
 	{

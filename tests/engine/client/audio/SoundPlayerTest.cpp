@@ -69,8 +69,11 @@ TEST_F(SoundPlayerTest, StealsTheFarthestVoiceAtTheCategoryLimit)
 	for (const float distance : {10.0f, 5.0f, 20.0f})
 		audio.PlayAt(hit, {0.0f, 0.0f, distance});
 	EXPECT_EQ(player->VoiceCount(), 2u);
-	audio.PlayAt(hit, {0.0f, 0.0f, 1.0f});
-	Run(0.06f); // the one 10 m away fades out
+	for (int i = 0; i < 40; ++i) // each ends one that is farther away, which no longer counts towards the 32
+		audio.PlayAt(hit, {0.0f, 0.0f, 4.0f - 0.05f * static_cast<float>(i)});
+	Run(0.1f);
+	EXPECT_EQ(player->VoiceCount(), 42u) << "silent, but deleted at once they would click";
+	Run(0.1f);
 	EXPECT_EQ(player->VoiceCount(), 2u);
 	audio.Play(peer->content.Find<SoundClip>("Lost")); // there is no such file
 	EXPECT_EQ(player->VoiceCount(), 2u);
