@@ -327,7 +327,8 @@ bool SoundPlayer::HasOutput(float seconds)
 	if (output->HasMixed())
 	{
 		sinceMixed = 0.0f;
-		reopenPause = shortestPause;
+		if (output->clock > 1'000'000'000) // the first buffers are mixed even if nothing plays them
+			reopenPause = shortestPause;
 	}
 	if (sinceMixed < reopenPause)
 		return output->context != nullptr;
