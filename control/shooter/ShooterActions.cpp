@@ -199,10 +199,10 @@ void ShooterPlayerCharacterController::FindAimTarget()
 		if (dot(hit.point - movementTransform.Position(), cameraForward) < -0.5f)
 			continue;
 		const bool canBeAimedAt = !turnForwardWhileDoingAction || IsInFront(hit.point);
+		const auto *other = entity->Get<BaseCharacterEntity>();
 		if (damageable)
 		{
-			if (const auto *other = entity->Get<BaseCharacterEntity>();
-				!canBeAimedAt || (other && other->Caches().IsHide))
+			if (!canBeAimedAt || (other && other->Caches().IsHide))
 				continue;
 		}
 		else
@@ -218,10 +218,13 @@ void ShooterPlayerCharacterController::FindAimTarget()
 			corpse = &hit;
 		if (isDead)
 			continue;
-		if (corpse && !entity->Get<BaseCharacterEntity>())
+		if (corpse && !other)
 			break;
+		// A shot starts beside the view's ray, which it meets in a character's middle. At the surface of an animal's
+		// long collider it would only graze a corner at close range.
+		const Vector3 middle = other ? other->OpponentAimTransform().Position() : hit.point;
 		if (canBeAimedAt)
-			aimPosition = hit.point;
+			aimPosition = centerRay.origin + centerRay.direction * dot(middle - centerRay.origin, centerRay.direction);
 		selectedEntity = entity;
 		return;
 	}

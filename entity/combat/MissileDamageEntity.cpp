@@ -147,9 +147,14 @@ void MissileDamageEntity::Explode()
 
 void MissileDamageEntity::ExplodeApplyDamage()
 {
+	std::vector<const SceneObject *> met; // one may have several colliders
 	for (const QueryHit &hit : OverlapObjects(App(), Position(), explodeDistance, AllLayers))
-		if (SceneObject *object = hit.Object()) // an earlier hit may have destroyed it
+		if (SceneObject *object = hit.Object(); // null if an earlier hit has destroyed it
+			object && std::ranges::find(met, object) == met.end())
+		{
+			met.push_back(object);
 			FindAndApplyDamage(*object);
+		}
 }
 
 void MissileDamageEntity::Advance(float distance)

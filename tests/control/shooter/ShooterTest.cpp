@@ -199,6 +199,17 @@ TEST(Shooter, SeesWhatAttacksFromCloseBy)
 	}
 }
 
+TEST(Shooter, AimsAtTheMiddleOfAnAnimal)
+{
+	const Vector3 middle(0.0f, 0.8f, 2.4f);
+	ControlYard yard({.things = R"("Boar": {"from": "NightBoarEntity", "position": [0, 0, 2.4], "rotation": [0, 180, 0],
+		"MonsterActivityComponent": {"enabled": false}})",
+					  .player = "MarshfolkMale"});
+	yard.AimAt(middle);
+	yard.Run(0.1f);
+	EXPECT_LT(Distance(yard.Player().AimPosition(), middle), 0.4f) << "not at the air above its snout";
+}
+
 TEST(Shooter, ASkillWithTheBagOpenWorksAtOnce)
 {
 	for (const char *player : {"MarshfolkMale", "HumanMale"})

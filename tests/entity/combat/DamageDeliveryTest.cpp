@@ -76,6 +76,7 @@ TEST(DamageDelivery, ReachesTheRightTargets)
 		 missile(false),
 		 {{dummy, {0, 0, 5}, 10}, {boxed, {1, 0, 5}, 50}, {dummy, {3, 0, 5}}},
 		 "Bomb"},
+		{"explosion: once, however many colliders", missile(false), {{"LongEntity", {0, 0, 5}, 10}}, "Bomb"},
 		{"explosion: at a wall", missile(false), {{"Wall", {0, 0, 5}}, {dummy, {1, 0, 4}, 10}}, "Bomb"},
 		{"explosion: respects the lock", missile(true), {{dummy, {0, 0, 5}, 10, true}, {dummy, {1, 0, 5}}}, "Bomb"},
 		{"explosion: at once without distance and speed",
