@@ -18,7 +18,8 @@ class InputMethod;
 class GameWindow
 {
 public:
-	// Width 0: 1280x720, times the desktop's scale. Throws std::runtime_error if there is no display.
+	// Width 0: 1280x720, times the desktop's scale; maximised if that is too high for the screen. Throws
+	// std::runtime_error if there is no display.
 	GameWindow(Application &app, const std::string &title, int width, int height, bool isFullScreen);
 	~GameWindow();
 	GameWindow(const GameWindow &) = delete;
