@@ -49,7 +49,7 @@ CrowdResult ResultOf(const dtCrowdAgent &agent)
 					   std::nullopt,
 					   agent.state == DT_CROWDAGENT_STATE_WALKING,
 					   agent.targetState == DT_CROWDAGENT_TARGET_VALID,
-					   agent.nneis == 0 && agent.boundary.getSegmentCount() == 0};
+					   agent.nneis == 0};
 	const bool isEndVisible = agent.ncorners == 0 || agent.cornerFlags[agent.ncorners - 1] & DT_STRAIGHTPATH_END;
 	if (!isEndVisible || agent.corridor.getLastPoly() != agent.targetRef)
 		return result;
@@ -129,8 +129,8 @@ void Navigation::Impl::SetParameters(const AgentState &state)
 	wanted.pathOptimizationRange = wanted.radius * 30.0f;
 	wanted.separationWeight = 1.0f;
 	wanted.queryFilterType = agent.entersDeepWater ? 0 : dryGroundFilter;
-	// No avoidance on the final approach: the destination may be at the very edge of the navmesh. With nothing near it
-	// would choose the way straight ahead.
+	// No avoidance on the final approach: the destination may be at the very edge of the navmesh. A lone agent needs
+	// none, since its path keeps clear of the edges; avoiding those on both sides would hold it in a narrow gap.
 	const bool avoids = agent.avoidance == Avoidance::Medium && state.remaining > agent.radius * 2.0f && !state.isAlone;
 	if (state.isFollowingPath)
 		wanted.updateFlags =
