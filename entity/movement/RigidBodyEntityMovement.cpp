@@ -26,6 +26,7 @@ namespace
 {
 
 constexpr LayerMask boundsMask = MaskOf(Layers::TransparentEffects); // the sheer walls that bound a map
+constexpr float kneeHeight = 0.45f;
 
 Vector3 Horizontal(Vector3 value)
 {
@@ -573,19 +574,14 @@ std::optional<QueryHit> RigidBodyEntityMovement::FindSteepSlope(const QueryHit &
 {
 	if (!IsTooSteep(contact.normal))
 		return {};
-	const auto findWallAtKnee = [&](Vector3 direction, float length)
-	{
-		const auto wall = ProbeFromKnee(Normalized(direction), length);
-		return wall && IsTooSteep(wall->normal) ? wall : std::nullopt;
-	};
-	// The contact may lie under a corner of the swept box, and the slope reaches the knee a little further on.
-	const Vector3 uphill = -Normalized(Horizontal(contact.normal));
-	if (const auto wall = findWallAtKnee(uphill, CornerDistance() + 0.6f))
-		return wall;
-	// That misses a corner which the body leans on, or a wall whose triangles' edges gave the normal.
-	constexpr float depth = 0.1f;
-	const Vector3 toContact = Horizontal(contact.point - Position()) + uphill * depth;
-	return findWallAtKnee(toContact, Length(toContact) + depth);
+	// A ray would pass beside a trunk or a post that the body meets with its side. A slope reaches the knee a little
+	// beyond the contact.
+	constexpr float radius = 0.15f, depth = 0.1f, slopeDepth = 0.35f;
+	const Vector3 toContact = Horizontal(contact.point - Position()) - Normalized(Horizontal(contact.normal)) * depth;
+	const auto wall =
+		App().Get<PhysicsWorld>().SweepSphere(Position() + Up * (kneeHeight + radius), radius, toContact,
+											  Length(toContact) + slopeDepth, GroundLayerMask(), Triggers::Ignore);
+	return wall && IsTooSteep(wall->normal) ? wall : std::nullopt;
 }
 
 bool RigidBodyEntityMovement::IsTooSteep(Vector3 normal) const
@@ -600,7 +596,6 @@ float RigidBodyEntityMovement::CornerDistance() const
 
 std::optional<QueryHit> RigidBodyEntityMovement::ProbeFromKnee(Vector3 direction, float length) const
 {
-	constexpr float kneeHeight = 0.45f;
 	return App().Get<PhysicsWorld>().Raycast(Position() + Up * kneeHeight, direction, length, GroundLayerMask(),
 											 Triggers::Ignore);
 }
