@@ -12,6 +12,7 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "engine/physics/collision/Colliders.h"
+#include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CharacterSkillComponent.h"
 #include "entity/combat/CombatQueries.h"
 #include "world/buildings/BuildingEntity.h"
@@ -308,8 +309,12 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	{
 		isStuck =
 			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < stallDistance;
-		SetDestination(target.Position(),
-					   IsWalledOff(monster, target) ? 0.0f : monster.GetAttackDistance(false) * chaseReachFraction);
+		// A tree or a rock may leave no place on the near side from which the target is in reach.
+		const float reach = monster.GetAttackDistance(false), distance = reach * chaseReachFraction;
+		const Vector3 nearSide = MoveTowards(target.Position(), monster.Position(), distance);
+		const bool hasPlace = !IsWalledOff(monster, target) &&
+							  (IsGame2D() || App().Get<Navigation>().NearestPoint(nearSide, reach - distance));
+		SetDestination(target.Position(), hasPlace ? distance : 0.0f);
 	}
 
 	const float limit = isRetreating ? std::min(retreatDuration, followTargetDuration) : followTargetDuration;
