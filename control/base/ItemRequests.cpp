@@ -41,9 +41,9 @@ void ItemRequests::Update()
 			++i;
 			continue;
 		}
-		const Request request = std::move(queue[i].request);
+		const Waiting next = std::move(queue[i]);
 		queue.erase(queue.begin() + static_cast<std::ptrdiff_t>(i));
-		if (request(*character) && !character->IsServer()) // a host has its answer already
+		if (next.request(*character) && next.isRefusedDuringBlow && !character->IsServer()) // a host has its answer
 			answerTime = character->App().clock.UnscaledTime() + roundTrip;
 	}
 }
@@ -98,9 +98,10 @@ bool ItemRequests::SwitchWeaponSet(std::uint8_t equipWeaponSet)
 	return SendOrWait([=](auto &player) { return player.Equipment().RequestSwitchEquipWeaponSet(equipWeaponSet); });
 }
 
-bool ItemRequests::PickUp(ObjectId itemDrop)
+bool ItemRequests::PickUp(BaseGameEntity &itemDrop)
 {
-	return SendOrWait([=](auto &player) { return player.Equipment().RequestPickupItem(itemDrop); });
+	return SendOrWait([drop = Ref<BaseGameEntity>(&itemDrop)](auto &player)
+					  { return drop && player.Equipment().RequestPickupItem(drop->GetObjectId()); });
 }
 
 bool ItemRequests::Use(const std::string &id)

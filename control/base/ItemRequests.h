@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "engine/core/object/Object.h"
-#include "engine/net/wire/WireTypes.h"
 
 namespace Talvaro
 {
 
 class ActionRequests;
+class BaseGameEntity;
 class BasePlayerCharacterEntity;
 enum class InventoryType : std::uint8_t;
 
@@ -19,8 +19,7 @@ enum class InventoryType : std::uint8_t;
 // end and go out in order, each once the one before it has been answered. An item is named by its id and looked up when
 // its request goes out.
 //
-// A change of place states the result, so that an impatient second request does nothing. All return false if they were
-// refused at once.
+// Requests name the wanted result, so a repeated one changes nothing. All return false if they were refused at once.
 class ItemRequests
 {
 public:
@@ -36,7 +35,7 @@ public:
 	bool MoveToSlot(const std::string &id, std::int16_t nonEquipIndex);
 	bool Drop(const std::string &id, std::int16_t amount); // or what is left of it
 	bool SwitchWeaponSet(std::uint8_t equipWeaponSet);
-	bool PickUp(ObjectId itemDrop);
+	bool PickUp(BaseGameEntity &itemDrop);
 	// Potions and the like. Only these can be used during a blow, from a moment after the attack's request on.
 	bool Use(const std::string &id);
 

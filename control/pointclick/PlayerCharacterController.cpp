@@ -188,7 +188,7 @@ void PlayerCharacterController::UseNearest(const char *button)
 			Character().RequestEnterWarp();
 	}
 	else if (target->Get<ItemDropEntity>()) // in passing: a fight goes on
-		itemRequests.PickUp(target->GetObjectId());
+		itemRequests.PickUp(*target);
 	else
 	{
 		// As a second click: it ends a fight, waits for the last blow and walks the last step.
@@ -311,7 +311,7 @@ bool PlayerCharacterController::ClickObject(const SceneObject &object)
 
 void PlayerCharacterController::HandleHold(Vector2 screenPoint)
 {
-	for (const FadedParts fadedParts : {FadedParts::Skip, FadedParts::Report}) // those come last
+	for (const FadedParts fadedParts : {FadedParts::Skip, FadedParts::Report}) // faded parts come last
 		for (const QueryHit &hit : Pick(screenPoint, Game().GetTargetLayerMask(), fadedParts))
 			if (BuildingEntity *building = BuildingMaterial::BuildingOf(*hit.Object()); building && !building->IsDead())
 			{

@@ -155,11 +155,10 @@ void UICharacterItem::UseItem()
 	if (!found)
 		return;
 	BasePlayerCharacterEntity &player = *OwningCharacter();
-	// Of two like rings the one that was clicked comes off.
 	const CharacterItem &item = *found->item;
 	if (found->inventoryType != InventoryType::NonEquipItems)
 	{
-		LocalItemRequests().UnEquip(item.id);
+		LocalItemRequests().UnEquip(item.id); // of two like rings, the one that was clicked
 		return;
 	}
 
