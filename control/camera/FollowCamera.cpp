@@ -120,9 +120,9 @@ bool FollowCamera::CanSee(Vector3 point) const
 	const Camera *camera = CacheCamera();
 	const Vector3 eye = camera ? camera->ScreenPointToRay(camera->WorldToScreen(point)).origin : Position();
 	std::array<QueryHit, 32> buffer;
-	return std::ranges::none_of(
-		RaycastVisible({eye, point - eye}, buffer, Distance(eye, point), wallHitLayerMask | wallHitLayerMask2),
-		[this](const QueryHit &hit) { return IsOpaque(hit); });
+	return std::ranges::none_of(RaycastVisible({eye, point - eye}, buffer, Distance(eye, point),
+											   wallHitLayerMask | wallHitLayerMask2, FadedParts::Report),
+								[this](const QueryHit &hit) { return IsOpaque(hit); });
 }
 
 void FollowCamera::OnCreate()

@@ -92,9 +92,9 @@ private:
 			 R"({"class": "SimpleResurrectionSkill", "buffDistance": 5, "resurrectHpRate": 0.5, )" + cast + "}"},
 			{"Fishing.json", R"({"class": "SimpleAreaFishingSkill", "castDistance": 10})"},
 			{"FisherEntity.json", R"({"from": "HeroEntity", "Fishing_Main": {}})"},
-			// Its own collider encloses the hit boxes, so every attack meets that first.
 			{"LongEntity.json",
 			 R"({"from": "DummyEntity", "BoxCollider": {"isTrigger": true, "center": [0, 1, 0], "size": [0.5, 1, 2]}})"},
+			// Its own collider encloses the hit boxes, so every attack meets that first.
 			{"BoxedEntity.json", R"({"from": "DummyEntity", "children": {
 				"Body": {"layer": 8, "position": [0, 1, 0], "SphereCollider": {"isTrigger": true, "radius": 0.2},
 					"CharacterHitBox": {"damageRate": 3}},
