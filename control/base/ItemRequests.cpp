@@ -95,13 +95,15 @@ bool ItemRequests::Drop(const std::string &id, std::int16_t amount)
 
 bool ItemRequests::SwitchWeaponSet(std::uint8_t equipWeaponSet)
 {
+	if (equipWeaponSet >= character->CurrentGameInstance()->maxEquipWeaponSet)
+		equipWeaponSet = 0;
 	return SendOrWait([=](auto &player) { return player.Equipment().RequestSwitchEquipWeaponSet(equipWeaponSet); });
 }
 
 bool ItemRequests::PickUp(BaseGameEntity &itemDrop)
 {
 	return SendOrWait([drop = Ref<BaseGameEntity>(&itemDrop)](auto &player)
-					  { return drop && player.Equipment().RequestPickupItem(drop->GetObjectId()); });
+					  { return drop && player.Equipment().RequestPickupItem(drop->GetObjectId()); }, true, &itemDrop);
 }
 
 bool ItemRequests::Use(const std::string &id)
@@ -109,11 +111,12 @@ bool ItemRequests::Use(const std::string &id)
 	return SendOrWait([=](auto &player) { return player.Items().RequestUseItem(SlotOf(player, id)); }, false);
 }
 
-bool ItemRequests::SendOrWait(Request request, bool isRefusedDuringBlow)
+bool ItemRequests::SendOrWait(Request request, bool isRefusedDuringBlow, const BaseGameEntity *itemDrop)
 {
 	if (queue.empty() && IsDue(isRefusedDuringBlow))
 		return request(*character);
-	queue.push_back({std::move(request), isRefusedDuringBlow});
+	if (!itemDrop || std::ranges::find(queue, itemDrop, &Waiting::itemDrop) == queue.end())
+		queue.push_back({std::move(request), isRefusedDuringBlow, itemDrop});
 	return true;
 }
 

@@ -45,9 +45,10 @@ private:
 	{
 		Request request;
 		bool isRefusedDuringBlow;
+		const BaseGameEntity *itemDrop; // to pick up; only compared
 	};
 
-	bool SendOrWait(Request request, bool isRefusedDuringBlow = true);
+	bool SendOrWait(Request request, bool isRefusedDuringBlow = true, const BaseGameEntity *itemDrop = nullptr);
 	bool IsDue(bool isRefusedDuringBlow) const;
 
 	const ActionRequests &actions;

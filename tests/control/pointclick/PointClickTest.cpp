@@ -511,8 +511,6 @@ TEST(PointClick, KeysThatABlowWouldRefuseActBetweenTwoBlows)
 		Key key;
 		std::function<bool(Player &)> hasActed;
 	} cases[] = {
-		{Key::Digit7,
-		 [](Player &player) { return player.GetEquipWeapons()->rightHand->dataId == BaseGameData::MakeDataId("Axe"); }},
 		{Key::Backquote, [](Player &player) { return player.EquipWeaponSet() == 1; }},
 		{Key::F, [](Player &player) { return CountNonEquipItems(player, BaseGameData::MakeDataId("Feather")) == 1; }},
 	};
@@ -525,10 +523,12 @@ TEST(PointClick, KeysThatABlowWouldRefuseActBetweenTwoBlows)
 		ClickTwice(yard, "Dummy");
 		const std::size_t blows = yard.requests.size();
 		ASSERT_TRUE(yard.session.RunUntil([&] { return yard.requests.size() > blows; }));
-		yard.Press(key); // the blow is about to begin on the server
-		yard.Press(key);
-		yard.Run(3.0f);
+		for (int impatience = 0; impatience < 5; ++impatience)
+			yard.Press(key); // the blow is about to begin on the server
+		yard.Press(Key::Digit7);
+		yard.Run(4.0f);
 		EXPECT_TRUE(hasActed(yard.Player()));
+		EXPECT_EQ(yard.Player().GetEquipWeapons()->rightHand->dataId, BaseGameData::MakeDataId("Axe"));
 		EXPECT_EQ(yard.requests.back(), "Attack"); // the fight goes on
 	}
 }
