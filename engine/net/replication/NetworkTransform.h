@@ -110,7 +110,8 @@ private:
 
 	SampleField sample{*this};
 	TransformSample from; // the displayed pose when the latest sample arrived
-	double lastSampleTime = 0.0, startTime = 0.0, duration = 0.0;
+	double startTime = 0.0, endTime = 0.0; // of the way from there to the sample
+	double lastSampleTime = 0.0;
 	double sampleInterval = 0.0; // smoothed, while the object moves; 0 before the first sample
 	static constexpr double never = std::numeric_limits<double>::infinity();
 	double settleTime = never;
@@ -123,8 +124,7 @@ private:
 	float allowedDistance = 0.0f;
 	double allowanceTime = -never;
 	bool hasRefusedOwner = false;
-	bool isReceivingPose = false;       // client: of those, it may get only every fourth
-	bool wasLastSamplePose = false;
+	bool isReceivingPose = false; // client: of those, it may get only every fourth
 	std::uint8_t appliedTeleportCount = 0;
 	bool isInterpolating = false;
 	bool isWriting = false;
