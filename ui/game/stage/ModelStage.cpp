@@ -103,7 +103,7 @@ void ModelStage::OnStart()
 										   return ItemAs<IShieldItem>(item) ||
 												  (weapon && !weapon->OffHandEquipmentModels().empty());
 									   }));
-	Offer("Armor", ArmorAt(content, {"Body", "Head", "RingFinger"}));
+	Offer("Armor", ArmorAt(content, {"Body", "Legs", "Feet", "Hands", "Head", "RingFinger"}));
 	Offer("Hair", ArmorAt(content, {"Hair"}));
 	Offer("Face", ArmorAt(content, {"Face"}));
 	Offer("Colors", ArmorAt(content, {"HairColor", "BodyColor", "EyeColor"}));
