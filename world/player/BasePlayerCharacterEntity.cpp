@@ -20,6 +20,8 @@
 #include "session/manager/BaseGameNetworkManager.h"
 #include "session/manager/PlayerRegistry.h"
 #include "session/shop/CashShop.h"
+#include "session/social/GuildService.h"
+#include "session/social/PartyService.h"
 #include "world/buildings/LineOfSight.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/dealing/PlayerDealing.h"
@@ -43,6 +45,20 @@ std::int64_t RespawnCost(const BasePlayerCharacterEntity &player)
 	return std::int64_t{GameInstance::Singleton()->respawnCost} * player.Level();
 }
 
+// Client: the maximum hp in the summary that the members of a party or guild get of each other. 0 for a stranger.
+int SummarizedMaxHp(const std::string &characterId)
+{
+	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
+	const auto maxHpIn = [&](const SocialGroupData *group)
+	{
+		if (group)
+			for (const SocialCharacterData &member : group->GetMembers())
+				if (member.id == characterId)
+					return member.maxHp;
+		return 0;
+	};
+	return session ? std::max(maxHpIn(session->Parties().ClientParty()), maxHpIn(session->Guilds().ClientGuild())) : 0;
+}
 }
 
 void BasePlayerCharacterEntity::Describe(ClassInfo<BasePlayerCharacterEntity> &c)
@@ -126,6 +142,12 @@ GuildData *BasePlayerCharacterEntity::Guild() const
 {
 	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
 	return session && GuildId() > 0 ? session->TryGetGuild(GuildId()) : nullptr;
+}
+
+int BasePlayerCharacterEntity::MaxHp() const
+{
+	const int summarized = IsServer() || IsOwnerClient() ? 0 : SummarizedMaxHp(Id());
+	return summarized > 0 ? summarized : BaseCharacterEntity::MaxHp();
 }
 
 bool BasePlayerCharacterEntity::CanDoActions() const

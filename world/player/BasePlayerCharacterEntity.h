@@ -115,6 +115,9 @@ public:
 	void SetAimPosition(Vector3 value) final { syncAimPosition = value; }
 	GuildData *Guild() const; // server; null without one
 
+	// A client doesn't know the skills of other players, which may raise it. The server sends the maximum of the
+	// members of its player's party and guild; a stranger's may be higher than this.
+	int MaxHp() const override;
 	bool CanDoActions() const override; // also false during a trade
 	bool IsExhausted() const override;  // from 90% fatigue, and without mp
 	Vector3 RequestPosition() const override;

@@ -205,7 +205,7 @@ void UICharacterSkill::OnUpdate()
 void UICharacterSkill::UpdateCoolDown(float deltaTime)
 {
 	float replicated = 0.0f;
-	if (ICharacterData *user = skill && !countdown.IsRunning() ? Character().Get() : nullptr)
+	if (ICharacterData *user = skill ? Character().Get() : nullptr)
 		if (const int index = IndexOfSkillUsage(*user, GetCharacterSkill()->dataId, SkillUsageType::Skill); index >= 0)
 			replicated = user->SkillUsages()[index]->coolDownRemainsDuration;
 	countdown.Advance(replicated, deltaTime);

@@ -8,7 +8,7 @@ namespace Talvaro
 
 void UICountdown::Advance(float replicated, float deltaTime)
 {
-	if (!IsRunning())
+	if (!IsRunning() || replicated <= 0.0f)
 		Restart(replicated);
 	remaining = std::max(remaining - deltaTime, 0.0f);
 }

@@ -5,9 +5,8 @@
 namespace Talvaro
 {
 
-// A remaining time that the server replicates in coarse steps, counted down locally in between. The replicated value is
-// read only while the countdown is at zero. One of a second or less counts as zero, so that a value that lags behind
-// doesn't restart it.
+// A remaining time that the server replicates in coarse steps, counted down locally in between. The replicated value
+// starts the countdown and, once it is zero, ends it. One of a second or less doesn't start it: it may lag behind.
 class UICountdown
 {
 public:
@@ -17,7 +16,7 @@ public:
 
 	// Without an argument, the next Advance reads the replicated value again.
 	void Restart(float replicated = 0.0f) { remaining = replicated > 1.0f ? replicated : 0.0f; }
-	void Advance(float replicated, float deltaTime);
+	void Advance(float replicated, float deltaTime); // 0: the server has no such time any more
 	// Activates the label while the countdown runs. {0} is the seconds, {1} the same as "9" or "4:12". The text is
 	// rebuilt only when it changes.
 	void Show(const TextRef &label, const UILocaleKeySetting &format);

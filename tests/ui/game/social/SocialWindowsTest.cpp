@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "character/inventory/Inventory.h"
+#include "character/records/CharacterSkill.h"
 #include "core/game/SocialSystemSetting.h"
 #include "core/language/LanguageManager.h"
 #include "core/skills/GuildSkill.h"
@@ -18,7 +19,9 @@
 #include "session/social/OnlineStatus.h"
 #include "session/social/PartyService.h"
 #include "tests/support/ControlYard.h"
+#include "ui/character/stats/UICharacter.h"
 #include "ui/framework/dialogs/UISceneGlobal.h"
+#include "ui/framework/nameplates/UICharacterEntity.h"
 #include "ui/game/chat/UIChatHandler.h"
 #include "ui/game/hud/BaseUISceneGameplay.h"
 #include "ui/game/social/CharacterAllianceIndicator.h"
@@ -305,6 +308,51 @@ TEST_F(SocialWindows, APartyIsCreatedRunAndLeft)
 	EXPECT_TRUE(IsShown("PartyWindow/Alone"));
 	EXPECT_FALSE(IsShown("PartyWindow/Member"));
 	EXPECT_THAT(Column("PartyPlates", "Name"), IsEmpty());
+}
+
+TEST_F(SocialWindows, AllPlatesShowHowWoundedAMemberIs)
+{
+	BasePlayerCharacterEntity &wounded = *host.Player(), &copy = *yard.guest.Copy(host);
+	PartyService &parties = host.Manager().Parties();
+	OnHost(
+		[&]
+		{
+			// Raises the maximum, and guests don't see it.
+			wounded.Skills().Add(CharacterSkill::Create(BaseGameData::MakeDataId("ThickSkin"), 9));
+			wounded.Teleport({2.0f, 0.0f, 2.0f});
+			parties.CreateParty(wounded, false, false);
+		});
+	yard.Controller().SelectEntity(&copy);
+
+	const struct
+	{
+		const char *what;
+		std::function<void()> change;
+		bool isKnown;
+	} cases[] = {
+		{"a stranger", [] {}, false},
+		{"in the party", [&] { parties.AddPartyMember(wounded, yard.PlayerOnHost()); }, true},
+		{"a stranger again", [&] { parties.LeaveParty(yard.PlayerOnHost()); }, false},
+		{"in the guild",
+		 [&]
+		 {
+			 GivePriceOfGuild(wounded);
+			 Guilds().CreateGuild(wounded, "Hearth");
+			 Guilds().AddGuildMember(wounded, yard.PlayerOnHost());
+		 },
+		 true},
+	};
+	for (const auto &c : cases)
+	{
+		SCOPED_TRACE(c.what);
+		OnHost(c.change);
+		yard.Run(1.2f); // a summary each second
+		OnHost([&] { wounded.SetCurrentHp(wounded.MaxHp() / 2); });
+		EXPECT_EQ(copy.MaxHp() == wounded.MaxHp(), c.isKnown);
+		const auto expected = testing::FloatNear(copy.HpRate(), 0.01f);
+		EXPECT_THAT(Get<UICharacter>("TargetCharacter").uiGageHp.Rate(), expected);
+		EXPECT_THAT(copy.GetInChildren<UICharacterEntity>()->uiGageHp.Rate(), expected);
+	}
 }
 
 TEST_F(SocialWindows, OnlyFriendsInViewAreAskedFor)
