@@ -142,7 +142,7 @@ private:
 	const IVehicleEntity *vehicle = nullptr; // this entity, if it is one
 
 	std::deque<Vector3> navPaths;          // remaining waypoints
-	std::optional<float> waypointDistance; // horizontally, to the next one
+	std::optional<float> waypointDistance; // horizontally, to the next one or around it
 	Vector3 inputDirection = Zero;         // persists until the next input
 	MovementState currentMovementState{};
 

@@ -16,7 +16,8 @@ void VehicleEntity::Describe(ClassInfo<VehicleEntity> &c)
 {
 	c.Base<BaseGameEntity>();
 	c.Fields<&VehicleEntity::title, &VehicleEntity::titles, &VehicleEntity::vehicleType, &VehicleEntity::moveSpeedType,
-			 &VehicleEntity::moveSpeed, &VehicleEntity::driverMoveSpeedRate, &VehicleEntity::seats>();
+			 &VehicleEntity::moveSpeed, &VehicleEntity::driverMoveSpeedRate, &VehicleEntity::seats,
+			 &VehicleEntity::parkedObstacle>();
 }
 
 void MountEntity::Describe(ClassInfo<MountEntity> &c)
@@ -77,6 +78,8 @@ void VehicleEntity::EntityUpdate()
 {
 	BaseGameEntity::EntityUpdate();
 	movementSecure = HasDriver() ? defaultMovementSecure : MovementSecure::ServerAuthoritative;
+	if (parkedObstacle)
+		parkedObstacle->SetActive(!HasDriver());
 	// A driver can leave it under the ground.
 	const BaseMapInfo *map = BaseGameNetworkManager::CurrentMapInfo();
 	if (IsServer() && !HasDriver() && map && Position().y <= map->DeadY())

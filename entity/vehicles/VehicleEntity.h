@@ -31,6 +31,7 @@ public:
 	float moveSpeed = 5.0f;
 	float driverMoveSpeedRate = 1.5f;
 	std::vector<VehicleSeat> seats;
+	Ref<SceneObject> parkedObstacle; // active without a driver: in motion, it would sweep people along
 
 	// Set by the pen (woori) that keeps the vehicle. It returns there when its driver exits, and is not destroyed.
 	std::string ownerBuildingID;

@@ -298,23 +298,24 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 		startFollowEnemyElasped = 0.0f; // it doesn't give up on whoever still hits it
 		isRetreating |= isStuck && !monster.Summoner();
 	}
+	const bool hasTargetMoved = !isNew && Distance(target.Position(), goalAnchor) >
+											  Distance(target.Position(), monster.Position()) * repathTolerance;
 	if (IsPrey() || isRetreating)
 	{
 		if (isNew || goalAge >= fleeRepathInterval)
 			Flee(target.Position());
 	}
-	else if (isNew || goalAge >= maxRepathInterval ||
-			 (goalAge >= minRepathInterval && Distance(target.Position(), goalAnchor) >
-												  Distance(target.Position(), monster.Position()) * repathTolerance))
+	else if (isNew || goalAge >= maxRepathInterval || (goalAge >= minRepathInterval && hasTargetMoved))
 	{
 		isStuck =
 			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < stallDistance;
-		// A tree or a rock may leave no place on the near side from which the target is in reach.
+		// It slows down towards its destination, so it would never catch up with somebody who walks on if it stopped
+		// short of them. And a tree or a rock may leave no place on the near side from which the target is in reach.
 		const float reach = monster.GetAttackDistance(false), distance = reach * chaseReachFraction;
 		const Vector3 nearSide = MoveTowards(target.Position(), monster.Position(), distance);
-		const bool hasPlace = !IsWalledOff(monster, target) &&
-							  (IsGame2D() || App().Get<Navigation>().NearestPoint(nearSide, reach - distance));
-		SetDestination(target.Position(), hasPlace ? distance : 0.0f);
+		const bool stopsShort = !hasTargetMoved && !IsWalledOff(monster, target) &&
+								(IsGame2D() || App().Get<Navigation>().NearestPoint(nearSide, reach - distance));
+		SetDestination(target.Position(), stopsShort ? distance : 0.0f);
 	}
 
 	const float limit = isRetreating ? std::min(retreatDuration, followTargetDuration) : followTargetDuration;

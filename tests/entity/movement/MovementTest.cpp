@@ -231,6 +231,37 @@ TEST(RigidBodyEntityMovement, WalksJumpsClimbsAndSwims)
 	EXPECT_NEAR(entity.Position().y, 3.0f - 0.75f * 1.8f, 0.25f); // stops at the surface
 }
 
+TEST(RigidBodyEntityMovement, KeepsItsPaceRoundCornersAndStopsAtTheDestination)
+{
+	for (const float speed : {1.5f, 4.0f, 9.0f})
+	{
+		SCOPED_TRACE(speed);
+		constexpr float seconds = 0.02f; // of a physics step
+		TestWorld world(CourseFor(MovementSecure::NotSecure));
+		auto &host = world.Host();
+		TestWalker &entity = Own(host);
+		entity.moveSpeed = speed;
+		entity.Teleport({-26, 0, -2});
+		ASSERT_TRUE(host.App().Get<Navigation>().Build());
+		world.Run(0.5f);
+
+		const Vector3 destination{-26, 0, 3}; // behind the wall
+		entity.PointClickMovement(destination);
+		float way = 0.0f;
+		while (way < 20.0f && Distance(entity.Position(), destination) > 0.2f)
+		{
+			const Vector3 before = entity.Position();
+			world.Run(seconds, seconds);
+			const float step = Distance(entity.Position(), before);
+			way += step;
+			ASSERT_GT(step, speed * seconds * 0.7f) << "after " << way << " m";
+		}
+		world.Run(0.5f);
+		EXPECT_LT(Distance(entity.Position(), destination), entity.StoppingDistance());
+		EXPECT_EQ(entity.GetMovementState(), MovementState::IsGrounded);
+	}
+}
+
 TEST(RigidBodyEntityMovement, OnlyASwimmerClimbsASteepBank)
 {
 	TestWorld::Settings settings = CourseFor(MovementSecure::NotSecure);
