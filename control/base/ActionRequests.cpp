@@ -155,6 +155,11 @@ bool ActionRequests::IsAwaitingAction() const
 	return character->App().clock.UnscaledTime() < awaitActionUntil;
 }
 
+bool ActionRequests::IsActing() const
+{
+	return IsAwaitingAction() || character->IsPlayingActionAnimation() || character->action.isAttackingOrUsingSkill;
+}
+
 void ActionRequests::AwaitAction()
 {
 	if (!character->IsServer()) // a host has its answer already

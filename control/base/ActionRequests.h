@@ -20,6 +20,8 @@ public:
 	void Setup(BasePlayerCharacterEntity &value);
 	void OnActionStarted() { awaitActionUntil = 0.0; }
 	bool IsAwaitingAction() const;
+	// An attack, skill or reload goes on, or is about to.
+	bool IsActing() const;
 
 	// Both return whether a request went out.
 	bool Attack(bool isLeftHand, const BaseGameEntity *selected);

@@ -122,6 +122,7 @@ public:
 
 	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers) override;
 	std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers, FadedParts fadedParts);
+	bool IsOpaque(const QueryHit &hit) const override;
 	bool IsOverUi(Vector2 screenPoint) const;
 	static bool Is2D();
 
@@ -156,6 +157,13 @@ protected:
 	bool WasPressed(const char *button) const;
 	bool IsDown(const char *button) const;
 
+	void UseEntity(BaseGameEntity &entity);
+	// Called in every frame that reads the movement keys or the stick. What needs the player to stand still closes with
+	// a new step, but whoever has just arrived may still hold the key: that closes it only once they have left the
+	// entity.
+	void SetWalkingByKeys(bool value);
+	bool IsWalkingByKeys() const { return isWalkingByKeys; }
+
 	// The nearest character that is after the player, at most 10 m away, or null.
 	BaseCharacterEntity *FindAttacker() const;
 
@@ -185,6 +193,8 @@ private:
 	Ref<NearbyEntityDetector> activatableEntityDetector, itemDropEntityDetector, lootableEntityDetector;
 	Ref<Outline> outline; // the one that is switched on
 	bool isModelHidden = false;
+	Ref<BaseGameEntity> usedEntity; // the last one
+	bool isWalkingByKeys = false;
 };
 
 }

@@ -12,9 +12,21 @@
 #include "engine/visual/scene/Camera.h"
 #include "world/buildings/BuildingEntity.h"
 #include "world/buildings/BuildingMaterial.h"
+#include "world/scenery/LandscapeMeshSource.h"
 
 namespace Talvaro
 {
+
+namespace
+{
+
+bool IsLandscapeGround(const SceneObject &object)
+{
+	const auto *source = object.Get<LandscapeMeshSource>();
+	return source && source->part == LandscapePart::Ground;
+}
+
+}
 
 void FollowCamera::ZoomByAspectRatioSetting::Describe(ClassInfo<ZoomByAspectRatioSetting> &c)
 {
@@ -73,7 +85,7 @@ void FollowCamera::LookAt(Vector3 point)
 	}
 }
 
-// World.glsl opens the landscape's houses there.
+// World.glsl opens the landscape's props there, but never its ground.
 bool FollowCamera::IsCutAway(Vector3 point) const
 {
 	constexpr float radius = 2.0f, pivotAboveMiddle = 0.8f, middleAboveFloor = 0.7f;
@@ -90,7 +102,7 @@ bool FollowCamera::IsWall(const QueryHit &hit) const
 
 bool FollowCamera::IsSeeThrough(const QueryHit &hit) const
 {
-	return IsCutAway(hit.point) || fader.IsFaded(*hit.Object());
+	return (IsCutAway(hit.point) && !IsLandscapeGround(*hit.Object())) || fader.IsFaded(*hit.Object());
 }
 
 bool FollowCamera::IsOpaque(const QueryHit &hit) const

@@ -85,7 +85,7 @@ public:
 	std::span<QueryHit> RaycastVisible(const Ray &ray, std::span<QueryHit> buffer, float distance, LayerMask layers,
 									   FadedParts fadedParts = FadedParts::Skip) const;
 	bool CanSee(Vector3 point) const;
-	// True for a wall, a roof or the ground, unless it is see-through there. Trunks and posts hide nothing.
+	// True for the ground, and for a wall or a roof unless it is see-through there. Trunks and posts hide nothing.
 	bool IsOpaque(const QueryHit &hit) const;
 
 protected:

@@ -70,6 +70,7 @@ private:
 	bool IsAttacked() const; // somebody near is after the player
 	void HandleClick(Vector2 screenPoint);
 	bool ClickObject(const SceneObject &object); // returns whether the object takes the click
+	bool ClickBeside(Vector2 screenPoint);       // the same, for a tap that hit only ground
 	void HandleHold(Vector2 screenPoint);
 	bool IsUnderRoof() const;
 	void UpdateDestination();
@@ -100,6 +101,7 @@ private:
 	void AttackOrMoveToEntity(DamageableEntity &entity);
 	void RequestAttack();
 	void RequestUsePendingSkill();
+	void GiveUpSkill();
 	// Chooses the enemy for an attack by key. Returns true if the follow logic takes the attack over.
 	bool AimAtEnemy(float reach);
 	void UpdateWASDPendingSkill();

@@ -4,14 +4,16 @@
 #include <span>
 
 #include "character/stats/CharacterDataCache.h"
+#include "control/aiming/AreaSkillControls.h"
 #include "control/input/InputManager.h"
 #include "control/input/PressRouter.h"
 #include "core/game/GameInstance.h"
 #include "core/items/IItem.h"
 #include "core/language/TextKeys.h"
-#include "core/skills/BaseSkill.h"
+#include "core/skills/BaseAreaSkill.h"
 #include "core/util/GameplayUtils.h"
 #include "core/util/PhysicUtils.h"
+#include "engine/visual/scene/Screen.h"
 #include "entity/character/CharacterEquipmentComponent.h"
 #include "ui/character/hotkeys/UICharacterHotkeys.h"
 #include "world/buildings/BuildingArea.h"
@@ -43,7 +45,7 @@ bool ShooterPlayerCharacterController::IsInFront(Vector3 position) const
 
 void ShooterPlayerCharacterController::Attack(bool isLeftHand)
 {
-	if (PlayerCharacterEntity())
+	if (PlayerCharacterEntity() && !itemRequests.IsWaiting())
 		requests.Attack(isLeftHand, SelectedEntity());
 }
 
@@ -52,6 +54,18 @@ bool ShooterPlayerCharacterController::FindTarget(const SceneObject &target, flo
 	const int count = PlayerCharacterEntity() ? OverlapObjects(Character().Position(), distance, layerMask) : 0;
 	return std::any_of(raycasts.begin(), raycasts.begin() + count,
 					   [&](const QueryHit &hit) { return hit.Object() == &target; });
+}
+
+void ShooterPlayerCharacterController::UseSkill(UsingSkillData use)
+{
+	// An area that was not aimed by itself lies under the crosshair.
+	if (const auto *area = dynamic_cast<const BaseAreaSkill *>(use.skill); area && !use.aimPosition)
+	{
+		const Screen &screen = App().Get<Screen>();
+		use.aimPosition = AreaSkillControls::UpdateAimControls_PC(Vector2(screen.width, screen.height) * 0.5f, *area,
+																  use.level, nullptr);
+	}
+	SetQueueUsingSkill(std::move(use));
 }
 
 int ShooterPlayerCharacterController::OverlapObjects(Vector3 position, float distance, LayerMask layerMask)
@@ -257,15 +271,19 @@ void ShooterPlayerCharacterController::UpdateIdleInputs(const FrameInput &input)
 		// Each key does the other's work when it has none of its own.
 		const char *own = isLootKey ? "Loot" : "PickUpItem", *other = isLootKey ? "PickUpItem" : "Loot";
 		BaseGameEntity *target = FindUsable(own);
-		if (target || (target = FindUsable(other)))
-			target->Use(character);
+		if (!target)
+			target = FindUsable(other);
+		if (target && target->Get<ItemDropEntity>())
+			itemRequests.PickUp(*target);
+		else if (target)
+			UseEntity(*target);
 	}
 	else if (WasPressed(reloadInput))
 		ReloadAmmo();
 	else if (WasPressed(exitVehicleInput))
 		character.RequestExitVehicle();
 	else if (WasPressed(switchEquipWeaponSetInput))
-		character.Equipment().RequestSwitchEquipWeaponSet(character.EquipWeaponSet() + 1);
+		itemRequests.SwitchWeaponSet(static_cast<std::uint8_t>(character.EquipWeaponSet() + 1));
 	else
 		FaceMovement(input);
 }
@@ -287,6 +305,9 @@ void ShooterPlayerCharacterController::UpdateActionInputs(const FrameInput &inpu
 			direction = DirectionTo(usable->Position());
 	}
 
+	if (skill && !skill->IsAttack()) // before the next shot, if the trigger is held
+		RequestQueuedSkill(isLeftHandAttacking);
+
 	const Vector3 actionDirection = IsFps() || turnForwardWhileDoingAction ? cameraForward : direction;
 	const float angle = Angle(character.MovementTransform().Forward(), direction);
 	if (character.IsPlayingActionAnimation())
@@ -303,9 +324,6 @@ void ShooterPlayerCharacterController::UpdateActionInputs(const FrameInput &inpu
 		Perform(action);
 	else if (input.holdsActivate)
 		HoldActivate();
-
-	if (QueueUsingSkill().skill && !QueueUsingSkill().skill->IsAttack())
-		RequestQueuedSkill(isLeftHandAttacking);
 }
 
 void ShooterPlayerCharacterController::FaceMovement(const FrameInput &input)
@@ -320,7 +338,7 @@ void ShooterPlayerCharacterController::Perform(TurningState action)
 	if (action == TurningState::UseSkill)
 		RequestQueuedSkill(isLeftHandAttacking);
 	else if (action == TurningState::Attack)
-		requests.Attack(isLeftHandAttacking, SelectedEntity());
+		Attack(isLeftHandAttacking);
 	else if (action == TurningState::Activate)
 		Activate();
 	if (action == TurningState::UseSkill || action == TurningState::Attack)
@@ -349,7 +367,7 @@ void ShooterPlayerCharacterController::Activate()
 	BaseGameEntity *target = TargetEntity();
 	SetIntent({.queueUsingSkill = QueueUsingSkill()});
 	if (target)
-		target->Use(Character());
+		UseEntity(*target);
 	else if (!hadTarget) // otherwise it has despawned during the turn
 		Character().RequestEnterWarp();
 }

@@ -181,8 +181,7 @@ void ShooterPlayerCharacterController::UpdateController()
 		FaceMovement(input);
 	else
 		UpdateInputs_BattleMode(input);
-	if (input.moveDirection != Zero)
-		HideNpcDialog();
+	SetWalkingByKeys(input.moveDirection != Zero);
 	if (InputManager::GetButtonDown("Jump"))
 		movementState |= MovementState::IsJump;
 	character.KeyMovement(input.moveDirection, movementState);

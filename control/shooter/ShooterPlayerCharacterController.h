@@ -91,7 +91,7 @@ protected:
 	void Setup(BasePlayerCharacterEntity &character) override;
 	void Desetup(BasePlayerCharacterEntity *character) override;
 	void UpdateController() override;
-	void UseSkill(UsingSkillData use) override { SetQueueUsingSkill(std::move(use)); }
+	void UseSkill(UsingSkillData use) override;
 	void UseBuildingItem(const BuildingEntity &prefab) override;
 
 private:

@@ -19,7 +19,8 @@ public:
 protected:
 	void OnCreate() override;
 
-	// The touches that hit this object and nothing else, without those that a joystick holds.
+	// The touches that hit this object and nothing else, without those that a joystick holds. Each stays until it ends,
+	// whatever it crosses.
 	const std::vector<Touch> &GatherTouches();
 	// The mouse position while the button is held with this object topmost under it, unless a joystick holds it.
 	std::optional<Vector2> HeldMousePosition(Key button) const;

@@ -44,6 +44,8 @@ public:
 	// All that lies under a screen point, nearest first, as the player sees it: past their own figure, the unseen
 	// bounds of the map and what the camera has faded or cut away. Valid until the next call.
 	virtual std::span<const QueryHit> Pick(Vector2 screenPoint, LayerMask layers) { return {}; }
+	// Whether a hit of Pick hides what lies behind it. Trunks and posts don't.
+	virtual bool IsOpaque(const QueryHit &hit) const { return true; }
 
 	// Returns the aim position while the player places a building.
 	virtual std::optional<Vector3> UpdateBuildAimControls(Vector2 aimAxes, const Ref<IBuildingEntity> &building) = 0;

@@ -276,15 +276,15 @@ float BaseCharacterEntity::MaxMoveSpeed() const
 {
 	auto &self = const_cast<BaseCharacterEntity &>(*this); // as below
 	BaseGameplayRule &rule = *CurrentGameplayRule();
-	return Caches().MoveSpeed * (action.isAttackingOrUsingSkill ? std::max(action.moveSpeedRate, 1.0f) : 1.0f) *
+	return Caches().MoveSpeed * std::max(action.MoveSpeedRate(App().clock.UnscaledTime()), 1.0f) *
 		   std::max({1.0f, rule.GetSprintMoveSpeedRate(self), rule.GetCrouchMoveSpeedRate(self),
 					 rule.GetCrawlMoveSpeedRate(self), rule.GetSwimMoveSpeedRate(self)});
 }
 
 float BaseCharacterEntity::GetMoveSpeed(MovementState state, ExtraMovementState extraState) const
 {
-	const float speed = Caches().MoveSpeed * (IsExhausted() ? 0.5f : 1.0f) *
-						(action.isAttackingOrUsingSkill ? action.moveSpeedRate : 1.0f);
+	const float speed =
+		Caches().MoveSpeed * (IsExhausted() ? 0.5f : 1.0f) * action.MoveSpeedRate(App().clock.UnscaledTime());
 	auto &self = const_cast<BaseCharacterEntity &>(*this); // the rule's interface is not const
 	if (Has(state, MovementState::IsUnderWater))
 		return speed * CurrentGameplayRule()->GetSwimMoveSpeedRate(self);

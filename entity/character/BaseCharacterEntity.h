@@ -135,7 +135,7 @@ public:
 
 	// --- Derived stats.
 	const CharacterDataCache &Caches() const;
-	int MaxHp() const final;
+	int MaxHp() const override;
 	int MaxMp() const;
 	int MaxPirodo() const;
 	int MaxFood() const;

@@ -146,10 +146,10 @@ bool CharacterEquipmentComponent::RequestUnEquipArmor(std::int16_t equipItemInde
 bool CharacterEquipmentComponent::RequestSwitchEquipWeaponSet(std::uint8_t equipWeaponSet)
 {
 	BaseCharacterEntity &character = Character();
-	if (!character.CanDoActions() || equipWeaponSet == character.EquipWeaponSet())
-		return false;
 	if (equipWeaponSet >= character.CurrentGameInstance()->maxEquipWeaponSet)
 		equipWeaponSet = 0;
+	if (!character.CanDoActions() || equipWeaponSet == character.EquipWeaponSet())
+		return false;
 	character.GetNetworkIdentity().Call(*this, &CharacterEquipmentComponent::NetFuncSwitchEquipWeaponSet,
 										equipWeaponSet);
 	return true;

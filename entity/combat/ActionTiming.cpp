@@ -68,6 +68,16 @@ ActionTiming GetRandomAnimationData(BaseCharacterEntity &character, AnimActionTy
 	return timing;
 }
 
+double RequestLead(const BaseCharacterEntity &character)
+{
+	constexpr double longest = 0.4;
+	if (character.IsOwnerClient())
+		return character.IsServer()
+				   ? 0.0
+				   : std::min(character.action.TimeSinceRequest(character.App().clock.UnscaledTime()), longest);
+	return character.IsServer() && character.GetConnectionId() != NoConnection ? longest : 0.0;
+}
+
 Milliseconds Until(const Application &app, double deadline)
 {
 	return {static_cast<std::int64_t>((deadline - app.clock.UnscaledTime()) * 1000.0)};

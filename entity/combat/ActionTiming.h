@@ -27,6 +27,11 @@ struct ActionTiming
 ActionTiming GetAnimationData(BaseCharacterEntity &character, AnimActionType type, int dataId, int animationIndex);
 ActionTiming GetRandomAnimationData(BaseCharacterEntity &character, AnimActionType type, int dataId);
 
+// How many seconds before its time is up an action lets the player ask for the next one, so that no round trip passes
+// between the two. On a guest's own peer, this is the time that the server took to answer the request for this action,
+// up to a limit: call it when the action begins. On the server, it is that limit for guests. Everywhere else it is 0.
+double RequestLead(const BaseCharacterEntity &character);
+
 // Waits for a point in unscaled time. Waiting for deadlines keeps frame rounding from adding up over the triggers.
 Milliseconds Until(const Application &app, double deadline);
 

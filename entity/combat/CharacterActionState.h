@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 namespace Talvaro
@@ -15,7 +16,6 @@ struct CharacterActionState
 
 	AnimActionType animActionType{};
 	bool isAttackingOrUsingSkill = false;
-	float moveSpeedRate = 1.0f; // applies while isAttackingOrUsingSkill
 
 	// Starts an action and returns its sequence number.
 	std::uint32_t Begin(AnimActionType type, float rate)
@@ -25,11 +25,14 @@ struct CharacterActionState
 		moveSpeedRate = rate;
 		return ++sequence;
 	}
-	// Does nothing if a later action has begun: routines overlap after a respawn, and on clients through jitter.
-	void End(std::uint32_t action)
+	// Does nothing if a later action has begun: routines overlap after a respawn, and on clients through jitter. The
+	// action's time may not be up yet, see RequestLead.
+	void End(std::uint32_t action, double endOfTime)
 	{
-		if (action == sequence)
-			Clear();
+		if (action != sequence)
+			return;
+		Clear();
+		busyUntil = endOfTime;
 	}
 	void Clear()
 	{
@@ -37,7 +40,12 @@ struct CharacterActionState
 		isAttackingOrUsingSkill = false;
 	}
 
-	// Rate limit of the owner's requests. `now` is unscaled time.
+	// `now` is unscaled time, here and below. An action counts from the end of the one before.
+	double StartTime(double now) const { return std::max(now, busyUntil); }
+	// Applies until the action's time is up.
+	float MoveSpeedRate(double now) const { return isAttackingOrUsingSkill || now < busyUntil ? moveSpeedRate : 1.0f; }
+
+	// Rate limit of the owner's requests.
 	bool IsRequestDue(double now) const { return now - lastActionTime >= ActionDelay; }
 	bool TryRequest(double now)
 	{
@@ -46,10 +54,14 @@ struct CharacterActionState
 		lastActionTime = now;
 		return true;
 	}
+	double TimeSinceRequest(double now) const { return now - lastActionTime; }
 
 private:
 	std::uint32_t sequence = 0;
+	float moveSpeedRate = 1.0f;
+	// Unscaled times.
 	double lastActionTime = -ActionDelay;
+	double busyUntil = 0.0;
 };
 
 }

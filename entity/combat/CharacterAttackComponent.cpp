@@ -354,7 +354,8 @@ Routine CharacterAttackComponent::AttackRoutine(bool isLeftHand, std::uint8_t an
 		self, [&](BaseCharacterModel &model)
 		{ model.PlayActionAnimation(type, attack.animationDataId, animationIndex, timing.PlaySpeed(period)); });
 
-	const double start = App().clock.UnscaledTime();
+	const double start = self.action.StartTime(App().clock.UnscaledTime()), end = start + period;
+	const double lead = RequestLead(self);
 	int hitIndex = 0;
 	for (const double time : timing.TriggerTimes(period))
 	{
@@ -368,8 +369,8 @@ Routine CharacterAttackComponent::AttackRoutine(bool isLeftHand, std::uint8_t an
 		}
 		++hitIndex;
 	}
-	co_await Until(App(), start + period);
-	self.action.End(action);
+	co_await Until(App(), end - lead);
+	self.action.End(action, end);
 }
 
 bool CharacterAttackComponent::LetSkillsOverrideAttack(const AttackingData &attack, int hitIndex,
@@ -402,7 +403,7 @@ Routine CharacterAttackComponent::ReloadRoutine(bool isLeftHand)
 	ForEachShownModel(self, [&](BaseCharacterModel &model) { model.PlayActionAnimation(type, dataId, 0, 1.0f); });
 
 	// Attack speed does not apply, and each trigger takes the animation's whole duration.
-	double deadline = App().clock.UnscaledTime();
+	double deadline = self.action.StartTime(App().clock.UnscaledTime());
 	for (const float trigger : timing.triggerDurations)
 	{
 		deadline += std::max(trigger, 0.0f);
@@ -412,7 +413,7 @@ Routine CharacterAttackComponent::ReloadRoutine(bool isLeftHand)
 		deadline += std::max(timing.totalDuration - trigger, 0.0f);
 		co_await Until(App(), deadline);
 	}
-	self.action.End(action);
+	self.action.End(action, deadline);
 }
 
 void CharacterAttackComponent::LoadMagazine(const CharacterItem &weapon, bool isLeftHand)

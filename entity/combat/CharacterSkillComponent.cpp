@@ -266,7 +266,8 @@ Routine CharacterSkillComponent::UseSkillRoutine(BaseSkill *skill, std::int16_t 
 	firstTriggerTime.reset();
 	castingDuration = std::max(skill->GetCastDuration(level), 0.0f);
 	castingEndTime = App().clock.Time() + castingDuration;
-	const double start = App().clock.UnscaledTime() + castingDuration;
+	const double start = self.action.StartTime(App().clock.UnscaledTime()) + castingDuration;
+	const double lead = RequestLead(self);
 	if (castingDuration > 0.0f)
 		ForEachShownModel(self,
 						  [&](BaseCharacterModel &model)
@@ -301,9 +302,9 @@ Routine CharacterSkillComponent::UseSkillRoutine(BaseSkill *skill, std::int16_t 
 		onUseSkillRoutine(skill, level, isLeftHand, use.weapon.get(), hitIndex, damageAmounts, aim);
 		skill->ApplySkill(self, level, isLeftHand, use.weapon.get(), hitIndex, damageAmounts, aim);
 	}
-	if (hasAnimation && !cast->isInterrupted)
-		co_await Until(App(), start + period);
-	self.action.End(action);
+	const double end = hasAnimation && !cast->isInterrupted ? start + period : start;
+	co_await Until(App(), end - lead);
+	self.action.End(action, end);
 }
 
 void CharacterSkillComponent::PaySkillCost(BaseSkill &skill, std::int16_t level)

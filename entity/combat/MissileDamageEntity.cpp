@@ -28,6 +28,18 @@ bool IsObstacleLayer(int layer)
 			!instance->NonTargetLayersValues().contains(layer));
 }
 
+// Whether a sphere meets no obstacle on its way, other than parts of `passed`.
+bool IsPathFree(Application &app, Vector3 start, Vector3 end, float radius, const SceneObject &passed)
+{
+	const QueryResults hits = SweepObjects(app, start, radius, end - start, Distance(start, end), ~NonCombatLayers);
+	return std::none_of(hits.begin(), hits.end(),
+						[&](const QueryHit &hit)
+						{
+							const SceneObject &object = *hit.Object();
+							return IsObstacleLayer(object.Layer()) && !object.Get<IUnHittable>() &&
+								   !object.IsDescendantOf(passed);
+						});
+}
 }
 
 void MissileDamageEntity::Describe(ClassInfo<MissileDamageEntity> &c)
@@ -42,19 +54,13 @@ bool MissileDamageEntity::IsWayFree(const DamageableEntity &attacker, const Dama
 	constexpr float radius = 0.08f, muzzleOffset = 0.35f; // it leaves from either side of the attacker's middle
 	const Vector3 middle = attacker.OpponentAimTransform().Position(), end = target.OpponentAimTransform().Position();
 	const Vector3 side = Normalized(glm::cross(Up, end - middle)) * muzzleOffset;
-	const auto isFree = [&](Vector3 start)
-	{
-		const QueryResults hits =
-			SweepObjects(attacker.App(), start, radius, end - start, Distance(start, end), ~NonCombatLayers);
-		return std::none_of(hits.begin(), hits.end(),
-							[&](const QueryHit &hit)
-							{
-								const SceneObject &object = *hit.Object();
-								return IsObstacleLayer(object.Layer()) && !object.Get<IUnHittable>() &&
-									   !object.IsDescendantOf(target.Self());
-							});
-	};
+	const auto isFree = [&](Vector3 start) { return IsPathFree(attacker.App(), start, end, radius, target.Self()); };
 	return IsGame2D() || (isFree(middle) && isFree(middle + side) && isFree(middle - side));
+}
+
+bool MissileDamageEntity::CanStartAt(Vector3 muzzle, const BaseGameEntity &attacker, Vector3 body) const
+{
+	return IsGame2D() || IsPathFree(attacker.App(), body, muzzle, radius, attacker.MovementTransform());
 }
 
 void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,

@@ -282,7 +282,8 @@ std::optional<Vector3> Fishing_Main::FindWater(Vector3 aimed) const
 	{
 		if (const auto *water = hit.Object()->Get<Fishing_Water>())
 			return water->canBeFished ? std::optional(hit.point) : std::nullopt;
-		if (!hit.IsTrigger()) // zones aren't in the line's way
+		// The line passes trunks and posts, as the aim of an area skill does.
+		if (IPlayerController::Current()->IsOpaque(hit))
 			break;
 	}
 	return std::nullopt;

@@ -124,6 +124,23 @@ TEST(NetworkedCombat, AHuntOverABadLinkEndsTheSameOnAllPeers)
 	EXPECT_EQ(numbers[2], numbers[0]);
 }
 
+TEST(NetworkedCombat, AClientThatAsksAllTheTimeStrikesNoFaster)
+{
+	ShootingRange world;
+	auto &guest = world.Join();
+	auto &hero = world.AddHero(guest);
+	auto &dummy = world.AddMonster("DummyEntity", {0, 0, 1});
+	world.Wield(hero, "Sword");
+	world.Run(0.2f);
+	for (int i = 0; i < 206; ++i)
+	{
+		const auto cheat = world.On(guest, hero);
+		cheat->GetNetworkIdentity().Call(cheat->AttackComponent(), &CharacterAttackComponent::NetFuncAttack, false);
+		world.Run(0.05f, 0.05f);
+	}
+	EXPECT_EQ(world.Lost(dummy), 100) << "a blow a second";
+}
+
 TEST(NetworkedCombat, EveryConfirmedHitSparksOnceOnAGuest)
 {
 	auto model = ShootingRange::ModelWithTriggers("0.4");

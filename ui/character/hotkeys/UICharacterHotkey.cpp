@@ -162,6 +162,9 @@ void UICharacterHotkey::UpdateData()
 	usingId = id;
 	usingSkill = skill;
 	usingSkillLevel = skillLevel;
+	const ISkillItem *scroll = location.item->GetSkillItem();
+	const BaseSkill *usedSkill = scroll ? scroll->UsingSkill() : skill;
+	isAttack = usedSkill && usedSkill->IsAttack();
 	aimController = skill && skill->IsActive() && skillLevel > 0 ? skill : dynamic_cast<ICustomAimController *>(item);
 	if (aimController && !aimController->HasCustomAimControls())
 		aimController = nullptr;

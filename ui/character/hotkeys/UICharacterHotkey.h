@@ -43,6 +43,7 @@ public:
 		return Data().type == type && Data().relateId == relateId;
 	}
 	bool IsAssigned() const; // one of its entries is shown
+	bool IsAttack() const { return isAttack; }
 
 	bool CanAssignCharacterItem(const Shared<CharacterItem> &item) const;
 	bool CanAssignCharacterSkill(const Shared<CharacterSkill> &skill) const;
@@ -73,6 +74,7 @@ private:
 	std::string usingId;
 	BaseSkill *usingSkill = nullptr;
 	std::int16_t usingSkillLevel = 0;
+	bool isAttack = false;                         // its skill, or that of its scroll, is meant for enemies
 	ICustomAimController *aimController = nullptr; // its skill or item, if that has aim controls
 };
 

@@ -1,5 +1,7 @@
 #include "ui/character/hotkeys/UICharacterHotkeyJoystickEventHandler.h"
 
+#include <glm/geometric.hpp>
+
 #include "control/input/InputManager.h"
 #include "control/touch/MobileMovementJoystick.h"
 #include "engine/ui/layout/LayoutRect.h"
@@ -32,6 +34,7 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 	if (hasNewDrag && !isDragging)
 	{
 		aimPosition.reset();
+		isTap = true;
 		UICharacterHotkeys::SetUsingHotkey(slot);
 	}
 	isDragging = UICharacterHotkeys::UsingHotkey() == slot && (isDragging || hasNewDrag);
@@ -41,8 +44,15 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 		return;
 
 	if (joystick->IsDragging() || hasNewDrag) // each aims for at least one frame
-		aimPosition = slot->UpdateAimControls(
-			{InputManager::GetAxis(joystick->axisXName, false), InputManager::GetAxis(joystick->axisYName, false)});
+	{
+		const Vector2 axes{InputManager::GetAxis(joystick->axisXName, false),
+						   InputManager::GetAxis(joystick->axisYName, false)};
+		constexpr float slip = 0.2f; // of a finger, in parts of the joystick's range
+		isTap = isTap && glm::length(axes) < slip;
+		// A tap means an enemy. Only a drag can aim an attack at the player's own feet.
+		if (!isTap || !slot->IsAttack())
+			aimPosition = slot->UpdateAimControls(axes);
+	}
 	else
 	{
 		const LayoutRect *cancelArea = bar->hotkeyCancelArea;
