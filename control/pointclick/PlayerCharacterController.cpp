@@ -380,6 +380,7 @@ void PlayerCharacterController::UpdateDestination()
 	{
 		SetIntent({.queueUsingSkill = QueueUsingSkill()});
 		destination.reset();
+		previousPointClickPosition.reset();
 	}
 	if (!cacheTargetObject)
 		return;

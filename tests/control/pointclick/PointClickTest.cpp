@@ -654,6 +654,18 @@ TEST(PointClick, ASkillThatIsPressedOnTheWayHasItsTurn)
 	}
 }
 
+TEST(PointClick, ASkillThatWaitsForABlowSurvivesTheFirstStep)
+{
+	ControlYard yard({});
+	yard.Click(yard.ScreenPoint(Vector3(2.0f, 0.0f, 1.5f)));
+	yard.Run(2.0f);
+	yard.Press(Key::Q);
+	yard.Press(Key::Digit9);
+	yard.GetInput().FeedKey(Key::S, true);
+	yard.Run(1.0f);
+	EXPECT_THAT(yard.requests, ElementsAre("Attack", "UseSkill"));
+}
+
 TEST(PointClick, APotionIsDrunkRightAfterABlow)
 {
 	ControlYard yard({.things = R"("Dummy": {"from": "TrainingDummy", "position": [0, 0, 2]})"});
