@@ -47,7 +47,7 @@ std::vector<std::array<std::size_t, 3>> Triangulate(const Ring &ring)
 	std::vector<std::array<std::size_t, 3>> triangles;
 	while (corners.size() > 2)
 	{
-		// Two ears never adjoin, so one of them lies between the first and the last corner.
+		// There are always two ears that don't adjoin, so one of them lies between the first and the last corner.
 		std::size_t tip = 1;
 		while (tip + 2 < corners.size() && !isEar(corners[tip - 1], corners[tip], corners[tip + 1]))
 			++tip;
