@@ -298,8 +298,8 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 		startFollowEnemyElasped = 0.0f; // it doesn't give up on whoever still hits it
 		isRetreating |= isStuck && !monster.Summoner();
 	}
-	const bool hasTargetMoved = !isNew && Distance(target.Position(), goalAnchor) >
-											  Distance(target.Position(), monster.Position()) * repathTolerance;
+	const float targetDistance = Distance(target.Position(), monster.Position());
+	const bool hasTargetMoved = !isNew && Distance(target.Position(), goalAnchor) > targetDistance * repathTolerance;
 	if (IsPrey() || isRetreating)
 	{
 		if (isNew || goalAge >= fleeRepathInterval)
@@ -309,11 +309,13 @@ void MonsterActivityComponent::Chase(const DamageableEntity &target, float delta
 	{
 		isStuck =
 			!std::exchange(wasHeld, false) && !isNew && Distance(lastPosition, monster.Position()) < stallDistance;
-		// It slows down towards its destination, so it would never catch up with somebody who walks on if it stopped
-		// short of them. And a tree or a rock may leave no place on the near side from which the target is in reach.
+		// It slows down towards its destination, so it would never catch up with somebody who walks away if it stopped
+		// short of them. Whoever comes towards it, it would run into. And a tree or a rock may leave no place on the
+		// near side from which the target is in reach.
+		const bool isTargetLeaving = hasTargetMoved && targetDistance > Distance(goalAnchor, monster.Position());
 		const float reach = monster.GetAttackDistance(false), distance = reach * chaseReachFraction;
 		const Vector3 nearSide = MoveTowards(target.Position(), monster.Position(), distance);
-		const bool stopsShort = !hasTargetMoved && !IsWalledOff(monster, target) &&
+		const bool stopsShort = !isTargetLeaving && !IsWalledOff(monster, target) &&
 								(IsGame2D() || App().Get<Navigation>().NearestPoint(nearSide, reach - distance));
 		SetDestination(target.Position(), stopsShort ? distance : 0.0f);
 	}
