@@ -240,6 +240,12 @@ void PhysicsWorld::Impl::OnUpdated(ColliderState &changed, const Aabb &before, s
 	else if (state.proxyBody && state.shape.kind != WorldShape::Kind::Mesh &&
 			 glm::any(glm::greaterThan(glm::abs(state.bounds.Size() - (before.max - before.min)), Vector3(1.0e-3f))))
 		DestroyProxyBody(state); // scaled or rotated: recreating is cheaper than comparing
+	else if (state.proxyBody)
+	{
+		// Otherwise it would still hold the bodies that it has left.
+		state.proxyBody->proxy->m_aabbMin = Detail::ToBullet(state.bounds.min - 0.05f);
+		state.proxyBody->proxy->m_aabbMax = Detail::ToBullet(state.bounds.max + 0.05f);
+	}
 
 	state.isOnDynamicBody = state.attached && !state.attached->body.IsKinematic();
 	if (state.isOnDynamicBody)

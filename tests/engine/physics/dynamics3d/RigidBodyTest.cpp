@@ -144,6 +144,26 @@ TEST_F(RigidBodyTest, WakesWhenPushedOrTheGroundIsRemoved)
 	EXPECT_LT(other.Position().y, -0.5f);
 }
 
+TEST_F(RigidBodyTest, NothingThatHasLeftHoldsIt)
+{
+	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
+	RigidBody &gate = Box("Gate", {2, 1, 0}, {1, 2, 4}).Self().Add<RigidBody>();
+	gate.SetKinematic(true);
+	RigidBody &body = Character({0, 0, 0});
+	const auto walk = [&]
+	{
+		for (int i = 0; i < 50; ++i)
+		{
+			body.SetVelocity({4, body.Velocity().y, 0});
+			Steps(1);
+		}
+		return body.Position().x;
+	};
+	EXPECT_LT(walk(), 1.5f);
+	gate.Self().SetPosition({2, 1, 10});
+	EXPECT_GT(walk(), 3.0f);
+}
+
 TEST_F(RigidBodyTest, TellsWhetherItTouchesOnlyTheGround)
 {
 	Box("Ground", {0, -0.5f, 0}, {40, 1, 40});
