@@ -489,10 +489,14 @@ void RigidBodyEntityMovement::EscapeCrowd(Vector3 direction)
 std::span<const QueryHit> RigidBodyEntityMovement::FindNeighbours(std::span<QueryHit> hits) const
 {
 	const Aabb bounds = capsule->WorldBounds();
-	const int count = App().Get<PhysicsWorld>().OverlapSphere(
-		bounds.Center(), bounds.Size().x / 2.0f + 0.1f, hits,
-		CacheEntity().CurrentGameInstance()->characterLayer.Mask(), Triggers::Ignore);
-	const auto found = hits.first(static_cast<std::size_t>(count));
+	const Vector3 center = bounds.Center();
+	const float radius = bounds.Size().x / 2.0f;
+	std::size_t count = 0;
+	for (const float height : {center.y, bounds.min.y + radius}) // on a slope, an animal touches only the legs
+		count += static_cast<std::size_t>(App().Get<PhysicsWorld>().OverlapSphere(
+			{center.x, height, center.z}, radius + 0.1f, hits.subspan(count),
+			CacheEntity().CurrentGameInstance()->characterLayer.Mask(), Triggers::Ignore));
+	const auto found = hits.first(count);
 	const auto own =
 		std::ranges::remove_if(found, [&](const QueryHit &hit) { return !hit.Object() || hit.Object() == &Self(); });
 	return {found.begin(), own.begin()};

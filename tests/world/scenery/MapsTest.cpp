@@ -427,6 +427,20 @@ TEST(Maps, NobodyWalksThroughTheParkedCartsHorse)
 	EXPECT_TRUE(walk.Steer(place - side * 3.0f, 2.0f));
 }
 
+// The wolf stands lower on the stairs, and the rail leaves no way round it.
+TEST(Maps, AWolfOnTheLookoutsStairsDoesntHoldAPlayerForGood)
+{
+	MapWalk walk("Bellbrook");
+	auto &wolf = Instantiate(*walk.host->content.Template("TameWolfEntity"), {27.35f, 7.04f, 21.98f});
+	wolf.Get<MonsterActivityComponent>()->SetComponentEnabled(false);
+	walk.host.Manager().Spawn(wolf);
+	walk.Player().Teleport({26.99f, 7.54f, 22.82f});
+	walk.session.Run(0.2f);
+	const Vector3 foot{27.4f, 4.0f, 15.0f};
+	walk.WalkByClick(foot);
+	EXPECT_LT(FlatDistance(walk.Player().Position(), foot), 0.6f);
+}
+
 TEST(Maps, AnimalsStandAndLieOnTheHill)
 {
 	MapWalk walk("Bellbrook");
