@@ -164,6 +164,13 @@ bool AdjustInternalEdges(btManifoldPoint &point, const btCollisionObjectWrapper 
 // --- colliders
 
 ProxyBody::~ProxyBody() = default;
+
+void ProxyBody::SetBounds(const Aabb &bounds)
+{
+	proxy->m_aabbMin = Detail::ToBullet(bounds.min - 0.05f);
+	proxy->m_aabbMax = Detail::ToBullet(bounds.max + 0.05f);
+}
+
 ColliderState3D::~ColliderState3D() = default;
 
 bool ColliderState3D::Update(bool isShapeDirty)
@@ -241,11 +248,7 @@ void PhysicsWorld::Impl::OnUpdated(ColliderState &changed, const Aabb &before, s
 			 glm::any(glm::greaterThan(glm::abs(state.bounds.Size() - (before.max - before.min)), Vector3(1.0e-3f))))
 		DestroyProxyBody(state); // scaled or rotated: recreating is cheaper than comparing
 	else if (state.proxyBody)
-	{
-		// Otherwise it would still hold the bodies that it has left.
-		state.proxyBody->proxy->m_aabbMin = Detail::ToBullet(state.bounds.min - 0.05f);
-		state.proxyBody->proxy->m_aabbMax = Detail::ToBullet(state.bounds.max + 0.05f);
-	}
+		state.proxyBody->SetBounds(state.bounds); // at once, or it would still hold the bodies that it has left
 
 	state.isOnDynamicBody = state.attached && !state.attached->body.IsKinematic();
 	if (state.isOnDynamicBody)
@@ -333,6 +336,7 @@ btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 		created.object->setCollisionFlags(flags);
 		created.object->forceActivationState(ISLAND_SLEEPING);
 		created.position = position;
+		created.SetBounds(state.bounds);
 	}
 	ProxyBody &proxyBody = *state.proxyBody;
 	const Vector3 displacement = position - proxyBody.position;
@@ -348,8 +352,6 @@ btBroadphaseProxy *PhysicsWorld::Impl::UpdateProxyBody(ColliderState3D &state)
 		const btTransform pose = ToBullet(position, rotation);
 		proxyBody.object->setWorldTransform(pose);
 		proxyBody.object->setInterpolationWorldTransform(pose);
-		proxyBody.proxy->m_aabbMin = Detail::ToBullet(state.bounds.min - 0.05f);
-		proxyBody.proxy->m_aabbMax = Detail::ToBullet(state.bounds.max + 0.05f);
 	}
 	proxyBody.position = position;
 	proxyBody.updatedAt = step;

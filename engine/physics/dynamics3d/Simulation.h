@@ -31,6 +31,7 @@ class Broadphase;
 struct ProxyBody
 {
 	~ProxyBody();
+	void SetBounds(const Aabb &bounds);
 
 	std::unique_ptr<btCollisionShape> shape;
 	std::unique_ptr<btRigidBody> object;
