@@ -134,8 +134,8 @@ TEST_P(MapTour, ReachesEveryNamedPlace)
 		else
 			walk.WalkByClick(target);
 		const Vector3 end = walk.Player().Position();
-		// The lake's bed is reached by swimming above it.
-		ASSERT_LT(target.y < 0.0f ? FlatDistance(end, target) : Distance(end, target), 1.0f)
+		// The lake's bed is reached by swimming above it. The cart stands on its place, and keeps people 1 m away.
+		ASSERT_LT(target.y < 0.0f ? FlatDistance(end, target) : Distance(end, target), 1.1f)
 			<< "stuck at " << ToText({end}) << "on the way along " << ToText(corners);
 	}
 }
@@ -425,6 +425,19 @@ TEST(Maps, NobodyWalksThroughTheParkedCartsHorse)
 	auto &driver = walk.session.Join();
 	ASSERT_TRUE(walk.host.Copy(driver)->EnterVehicle(&cart, 0));
 	EXPECT_TRUE(walk.Steer(place - side * 3.0f, 2.0f));
+}
+
+TEST(Maps, ClicksLeadRoundTheCartOnTheHill)
+{
+	MapWalk walk("Bellbrook");
+	auto &cart = *walk.host->scenes.Find("Cart")->Get<VehicleEntity>();
+	cart.Self().SetRotation(FromEuler({0, 150, 0}));
+	cart.Teleport({7.9f, 2.5f, 32.6f});
+	walk.session.Run(1.0f);
+	walk.Player().Teleport({9.2f, 2.0f, 31.5f});
+	const Vector3 target{5.7f, 1.2f, 29.2f};
+	walk.WalkByClick(target);
+	EXPECT_LT(FlatDistance(walk.Player().Position(), target), 0.6f);
 }
 
 // The wolf stands lower on the stairs, and the rail leaves no way round it.
