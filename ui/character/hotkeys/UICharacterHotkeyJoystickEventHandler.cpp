@@ -47,7 +47,7 @@ void UICharacterHotkeyJoystickEventHandler::UpdateEvent()
 	{
 		const Vector2 axes{InputManager::GetAxis(joystick->axisXName, false),
 						   InputManager::GetAxis(joystick->axisYName, false)};
-		constexpr float slip = 0.12f; // of a finger, in parts of the joystick's range
+		constexpr float slip = 0.15f; // of a finger, in parts of the joystick's range
 		isTap = isTap && glm::length(axes) < slip;
 		// A tap means an enemy. Only a drag can aim an attack at the player's own feet.
 		if (!isTap || !slot->IsAttack())
