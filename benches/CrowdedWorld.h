@@ -200,7 +200,7 @@ private:
 		Ref<BaseMonsterCharacterEntity> prey;
 		Vector3 waypoint = Zero;
 		int valley = 0;
-		double nextActionTime = 0.0;
+		double nextActionTime = 0.0, nextPoseTime = 0.0;
 		bool isPlaying = false, isWalking = false;
 	};
 
@@ -293,9 +293,13 @@ private:
 		if (std::exchange(bot.isWalking, walks) != walks)
 			call("NetFuncSetMovement",
 				 walks ? MovementState::Forward | MovementState::IsGrounded : MovementState::IsGrounded);
-		const float step = walks ? bot.entity->GetMoveSpeed() * static_cast<float>(FrameTime) : 0.0f;
-		if (walks || mayAct)
+		const float interval = bot.entity->Get<NetworkTransform>()->ownerSendInterval;
+		const float step = walks ? bot.entity->GetMoveSpeed() * interval : 0.0f;
+		if ((walks || mayAct) && now >= bot.nextPoseTime)
+		{
+			bot.nextPoseTime = std::max(bot.nextPoseTime, now - interval) + interval;
 			clients->SendPose(index, OnGround(bot.valley, position + Normalized(offset) * step), LookRotation(offset));
+		}
 		if (!walks && mayAct)
 			call("NetFuncAttack", false), ++attacks;
 	}
