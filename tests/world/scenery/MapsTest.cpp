@@ -135,7 +135,7 @@ TEST_P(MapTour, ReachesEveryNamedPlace)
 			walk.WalkByClick(target);
 		const Vector3 end = walk.Player().Position();
 		// The lake's bed is reached by swimming above it. The cart stands on its place, and keeps people 1 m away.
-		ASSERT_LT(target.y < 0.0f ? FlatDistance(end, target) : Distance(end, target), 1.1f)
+		ASSERT_LT(target.y < 0.0f ? FlatDistance(end, target) : Distance(end, target), 1.01f)
 			<< "stuck at " << ToText({end}) << "on the way along " << ToText(corners);
 	}
 }
