@@ -51,15 +51,14 @@ void ActionRequests::ReloadAmmo()
 		return;
 	const EquipWeapons &weapons = *character->GetEquipWeapons();
 	if (!weapons.rightHand->IsAmmoFull())
-		character->AttackComponent().RequestReload(false);
+		Reload(false);
 	else if (!weapons.leftHand->IsAmmoFull())
-		character->AttackComponent().RequestReload(true);
+		Reload(true);
 }
 
 void ActionRequests::ReloadIfEmpty()
 {
-	const double now = character->App().clock.UnscaledTime();
-	if (now < nextAutoReloadTime)
+	if (character->App().clock.UnscaledTime() < nextAutoReloadTime)
 		return;
 	const EquipWeapons &weapons = *character->GetEquipWeapons();
 	for (const bool isLeftHand : {false, true})
@@ -68,11 +67,17 @@ void ActionRequests::ReloadIfEmpty()
 		if (weapon.IsAmmoEmpty() && character->AttackComponent().CanAttack() &&
 			ItemExtension::CanAttack(weapon.GetWeaponItem(), character))
 		{
-			nextAutoReloadTime = now + autoReloadInterval;
-			character->AttackComponent().RequestReload(isLeftHand);
+			Reload(isLeftHand);
+			AwaitAction(); // until then, the server would refuse an attack for want of ammunition
 			return;
 		}
 	}
+}
+
+void ActionRequests::Reload(bool isLeftHand)
+{
+	nextAutoReloadTime = character->App().clock.UnscaledTime() + autoReloadInterval;
+	character->AttackComponent().RequestReload(isLeftHand);
 }
 
 bool ActionRequests::Attack(bool isLeftHand, const BaseGameEntity *selected)

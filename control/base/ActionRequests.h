@@ -39,6 +39,7 @@ public:
 	bool WarnOfTool(bool isLeftHand, const BaseGameEntity *selected) const;
 
 private:
+	void Reload(bool isLeftHand);
 	void AwaitAction();
 	bool AimCast(std::optional<Vector3> &aim) const;       // turns to the water, or tells that there is none
 	bool CanHarvest(const BaseGameEntity *selected) const; // it, or else what is near

@@ -20,7 +20,6 @@ public:
 	void OnUpdate(float deltaTime);
 	void OnLateUpdate();
 
-	const std::string &ButtonName() const { return buttonName; }
 	bool IsPress() const { return isPress; }     // went down in this frame
 	bool IsRelease() const { return isRelease; } // went up before the hold duration
 	bool IsPressed() const { return isPressed; } // still down

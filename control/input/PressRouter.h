@@ -11,7 +11,6 @@ namespace Talvaro
 {
 
 class Application;
-class BaseUISceneGameplay;
 
 // Whom a press can reach. The order in which they are asked stands in PressRouter.cpp.
 enum class PressReceiver : std::uint8_t
