@@ -16,7 +16,6 @@ namespace Talvaro
 class CharacterItem;
 class ICharacterEntity;
 class IGameEntity;
-class SceneObject;
 class VehicleType;
 struct VehicleSeat;
 enum class BuffType : std::uint8_t;

@@ -16,7 +16,6 @@
 namespace Talvaro
 {
 
-class BaseMapInfo;
 class CharacterItem;
 class IBuildingEntity;
 class IMonsterCharacterEntity;

@@ -15,7 +15,6 @@ namespace Talvaro
 
 class BaseCharacterEntity;
 class CharacterItem;
-class ItemDropEntity;
 enum class InventoryType : std::uint8_t;
 
 // Equips and unequips weapons, shields and armor, switches weapon sets, and picks up and drops items. An item is always

@@ -5,8 +5,6 @@
 namespace Talvaro
 {
 
-class BaseGameEntity;
-
 // In a 2D game, where entities never rotate, turns a 3D figure to the 2D direction of the entity above it.
 class Direction2DFacing : public Component
 {

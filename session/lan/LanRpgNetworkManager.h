@@ -49,6 +49,7 @@ public:
 	// Template values.
 	float autoSaveDuration = 2.0f; // seconds
 	EnableGmCommandType enableGmCommands = EnableGmCommandType::Everyone;
+
 	bool isTakenAlong = false; // at a guest: the host has changed the map, and the HUD has yet to say so
 
 	// Set these before StartGame; for a client also `networkAddress`.

@@ -17,7 +17,6 @@ namespace Talvaro
 class Application;
 class SoundClip;
 class SoundSource;
-class Visual;
 struct OneShot;
 
 // The OpenAL backend for a peer's audio. Without a device or sound files it logs one warning and stays silent. A device

@@ -5,8 +5,6 @@
 namespace Talvaro
 {
 
-class NetReader;
-class NetWriter;
 class NetworkIdentity;
 
 // Base class of synced fields and lists. Until it is registered in SetupNetwork and its object is spawned, an element

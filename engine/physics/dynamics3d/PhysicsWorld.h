@@ -11,7 +11,6 @@ namespace Talvaro
 {
 
 class Application;
-class RigidBody;
 
 // A peer's 3D physics world, simulated by Bullet: app.Get<PhysicsWorld>(). It advances in fixed steps of 0.02 s of game
 // time, each right after the components' physics step.

@@ -19,8 +19,6 @@
 namespace Talvaro
 {
 
-class NavigationSettings;
-
 // The input of a navmesh bake: the settings and the static solid colliders of a scene.
 struct NavMeshInput
 {

@@ -9,7 +9,6 @@
 namespace Talvaro
 {
 
-class Application;
 class Visual;
 
 // The backend's state for one visual component. Destroyed with the component or the backend, whichever goes first.

@@ -11,8 +11,6 @@
 namespace Talvaro
 {
 
-class Text;
-
 // Shows the server's game messages and reward notices as short-lived pop-ups, while it is enabled.
 class UIGameMessageHandler : public Component
 {
