@@ -142,9 +142,7 @@ bool NetworkManager::StartHost(bool offline)
 		offlineNetwork = std::make_shared<LocalNetwork>();
 	if (!StartServerSide())
 		return false;
-	isHost = true;
 	StartClient("127.0.0.1", server->Port());
-	OnStartHost();
 	return true;
 }
 
@@ -176,11 +174,8 @@ void NetworkManager::StopServer()
 
 void NetworkManager::StopHost()
 {
-	const bool wasHost = std::exchange(isHost, false);
 	StopClient();
 	StopServer();
-	if (wasHost)
-		OnStopHost();
 }
 
 // --- state

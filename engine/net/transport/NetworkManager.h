@@ -90,8 +90,6 @@ protected:
 	virtual void OnStartClient(ClientEndpoint &endpoint) {}
 	virtual void OnStopClient() {}
 	virtual void OnStopping() {} // before either side stops; its endpoint and objects still exist
-	virtual void OnStartHost() {}
-	virtual void OnStopHost() {}
 	virtual void OnPeerConnected(ConnectionId connection) {}
 	virtual void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) {}
 	// Server: whether a client may be dropped for another when the server is full.
@@ -123,7 +121,6 @@ private:
 	std::vector<std::unique_ptr<Endpoint>> stoppedEndpoints; // deleted in the next update: a handler may be running
 	std::shared_ptr<LocalNetwork> offlineNetwork;
 	bool isServer = false;
-	bool isHost = false;
 	bool isOffline = false;
 	bool areUpdatesScheduled = false;
 };
