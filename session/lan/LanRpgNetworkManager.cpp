@@ -524,14 +524,9 @@ bool LanRpgNetworkManager::CanChangeMap(const BasePlayerCharacterEntity &player,
 		   BaseGameNetworkManager::CanChangeMap(player, mapName);
 }
 
-void LanRpgNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName,
-										 Vector3 position)
+void LanRpgNetworkManager::WarpToMap(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position)
 {
-	if (!CanWarpCharacter(player))
-		return;
-	if (IsCurrentMap(mapName))
-		player.Teleport(position);
-	else if (CanChangeMap(player, mapName))
+	if (CanChangeMap(player, mapName))
 		ChangeMap(*GameInstance::MapInfos().Find(mapName), position);
 	else if (BaseGameNetworkManager::CanChangeMap(player, mapName))
 		player.SendGameMessage(GameMessage::OnlyHostChangesMap);

@@ -73,8 +73,6 @@ public:
 
 	LanDiscovery &CacheDiscovery() const;
 
-	using BaseGameNetworkManager::WarpCharacter;
-	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;
 	void WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
 								 Vector3 position) override;
 	bool IsInstanceMap() const override { return false; }
@@ -83,6 +81,7 @@ protected:
 	void Clean() override;
 	Task<> PreSpawnEntities() override;
 	bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const override;
+	void WarpToMap(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;
 	void HandleUpdateMapInfoAtClient(ConnectionId sender, NetReader &message) override;
 
 	void OnCreate() override;

@@ -120,7 +120,8 @@ public:
 	// owner whether it is dead.
 	void ResumeCharacter(BasePlayerCharacterEntity &player, std::int32_t mountDataId);
 
-	// --- Server: respawn and warps. An empty map name, or that of the current shared map, teleports within the map.
+	// --- Server: respawn and warps. An empty map name, or that of the current shared map, teleports within the map, to
+	// where there is room.
 	virtual bool CanWarpCharacter(const BasePlayerCharacterEntity &player) const;
 	virtual void RespawnCharacter(BasePlayerCharacterEntity &player);
 	// The position, or the next free place beside it while another player stands there: characters are solid, and one
@@ -130,7 +131,7 @@ public:
 	Vector3 FindEntry(const PlayerCharacterData &character) const;
 	void WarpCharacter(WarpPortalType type, IPlayerCharacterEntity &character, const std::string &mapName,
 					   Vector3 position) final;
-	virtual void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) = 0;
+	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position);
 	virtual void WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
 										 Vector3 position) = 0;
 	virtual bool IsInstanceMap() const = 0;
@@ -170,6 +171,7 @@ protected:
 	virtual Task<> PostSpawnEntities();
 	// Whether a warp can take this player to another map. If not, they respawn at the current map's start position.
 	virtual bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const;
+	virtual void WarpToMap(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) = 0;
 	bool IsCurrentMap(const std::string &mapName) const;
 
 	virtual void HandleGameMessageAtClient(ConnectionId sender, NetReader &message);

@@ -37,11 +37,6 @@ class ArenaSession : public BaseGameNetworkManager
 public:
 	static void Describe(ClassInfo<ArenaSession> &c) { c.Base<BaseGameNetworkManager>(); }
 
-	using BaseGameNetworkManager::WarpCharacter;
-	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &, Vector3 position) override
-	{
-		player.Teleport(position);
-	}
 	void WarpCharacterToInstance(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
 	bool IsInstanceMap() const override { return false; }
 	void SaveCharacters(const std::vector<BasePlayerCharacterEntity *> &) override {}
@@ -49,6 +44,7 @@ public:
 	std::vector<GameMessage> messages;
 
 protected:
+	void WarpToMap(BasePlayerCharacterEntity &, const std::string &, Vector3) override {}
 	void OnPeerDisconnected(ConnectionId connection, const DisconnectInfo &info) override
 	{
 		PlayerCharacters().UnregisterPlayerCharacter(connection);

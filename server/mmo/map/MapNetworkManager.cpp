@@ -451,14 +451,9 @@ Vector3 MapNetworkManager::GetCurrentPosition(const BasePlayerCharacterEntity &p
 
 // --- Warps
 
-void MapNetworkManager::WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position)
+void MapNetworkManager::WarpToMap(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position)
 {
-	if (!CanWarpCharacter(player))
-		return;
-	if (IsCurrentMap(mapName))
-		player.Teleport(position);
-	else
-		warps->WarpToMap(player, mapName, position);
+	warps->WarpToMap(player, mapName, position);
 }
 
 // An instance places those who enter at its map's start position.

@@ -103,8 +103,6 @@ public:
 	const std::string &GetCurrentMapId(const BasePlayerCharacterEntity &player) const override;
 	Vector3 GetCurrentPosition(const BasePlayerCharacterEntity &player) const override;
 
-	using BaseGameNetworkManager::WarpCharacter;
-	void WarpCharacter(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;
 	void WarpCharacterToInstance(BasePlayerCharacterEntity &player, const std::string &mapName,
 								 Vector3 position) override;
 	bool IsInstanceMap() const override { return !mapInstanceId.empty(); }
@@ -119,6 +117,7 @@ protected:
 	Task<> PreSpawnEntities() override;
 	Task<> PostSpawnEntities() override;
 	bool CanChangeMap(const BasePlayerCharacterEntity &player, const std::string &mapName) const override;
+	void WarpToMap(BasePlayerCharacterEntity &player, const std::string &mapName, Vector3 position) override;
 	void HandleWarpAtClient(ConnectionId sender, NetReader &message) override;
 
 	void OnCreate() override;
