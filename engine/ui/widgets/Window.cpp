@@ -191,9 +191,15 @@ void Window::BringToFront()
 	SceneObject *raised = &Self();
 	if (!Get<IHideable>() && raised->Parent() && raised->Parent()->Get<IHideable>())
 		raised = raised->Parent();
-	const SceneObject *parent = raised->Parent();
-	if (parent && parent->Children().back() != raised)
-		raised->SetSiblingIndex(static_cast<int>(parent->Children().size()));
+	if (!raised->Parent())
+		return;
+	// It passes other windows, but no question: that stays answerable.
+	const auto isQuestion = [](const SceneObject *sibling) { return sibling->IsActiveSelf() && sibling->Get<Card>(); };
+	const auto &siblings = raised->Parent()->Children();
+	const auto self = std::ranges::find(siblings, raised);
+	const auto last = std::find_if(self, siblings.end(), isQuestion) - 1;
+	if (last != self)
+		raised->SetSiblingIndex(static_cast<int>(last - siblings.begin()));
 }
 
 bool Window::AcceptsDrag(const PointerEvent &event)

@@ -49,7 +49,7 @@ public:
 	bool IsDialog() const { return isDialog; }
 	bool CanClose() const { return canClose; }
 	const Button *CloseButton() const { return closeButton; } // null if it can't be closed
-	void BringToFront();
+	void BringToFront(); // of the other windows, but not of a question (a Card) that lies before it
 
 	void OnCreate() override;
 	void OnEnable() override;
