@@ -132,11 +132,7 @@ TEST(Hud, EverybodyReadsThePriceOfRespawningAndPaysItOnce)
 		{"guest, more than enough", false, true, 51, 1},
 	};
 	TestSession session(
-		{.files = {{"OfferingHud.json", R"({"from": "DesktopHud", "UISceneGameplay.respawnHereObject": "RespawnHere",
-			"children": {"RespawnHere": {"active": false}}})"}},
-		 .gameOverrides = R"("GameInstance.respawnCost": 10, "GameInstance.uiSceneGameplayPrefab": "OfferingHud")",
-		 .hasControllers = true,
-		 .link = {.delay = 0.075}});
+		{.gameOverrides = R"("GameInstance.respawnCost": 10)", .hasControllers = true, .link = {.delay = 0.075}});
 	TestSession::Peer &host = session.Host(), &guest = session.Join();
 	for (const auto &c : cases)
 	{
