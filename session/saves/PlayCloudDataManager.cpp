@@ -12,6 +12,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/platform/Digest.h"
 #include "engine/platform/GameServices.h"
+#include "engine/ui/text/TextLayout.h"
 #include "session/lan/GuestKeys.h"
 #include "session/lan/GuestSaves.h"
 #include "session/saves/SaveFiles.h"
@@ -279,8 +280,11 @@ Routine PlayCloudDataManager::SaveToCloud()
 			failed += (failed.empty() ? "" : ", ") + name;
 		}
 	}
+	std::error_code inMemory;
+	const std::string folder = std::filesystem::absolute(Services().cloud->Folder(), inMemory);
 	if (failed.empty())
-		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}), Localize({"UI_CLOUD_SAVED", "Finished to backup all data"}));
+		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}),
+			Localize({"UI_CLOUD_SAVED", "Finished to backup all data"}, EscapeTags(folder)));
 	else
 		Say(Localize({"UI_CLOUD_FINISHED", "Finish"}),
 			Localize({"UI_CLOUD_PARTLY_SAVED", "Not saved to the cloud: {0}"}, failed));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/language/LanguageManager.h"
 #include "engine/core/object/Describe.h"
 #include "engine/platform/GameServices.h"
 #include "session/saves/SaveFiles.h"
@@ -100,6 +101,10 @@ TEST(PlayCloudDataManager, TransfersSavesBetweenDevices)
 	EXPECT_EQ(phone.last.title, "Finish");
 	EXPECT_EQ(phone.last.description, "Finished to backup all data");
 	EXPECT_NE(phone.texts.find("1 of 4 files\n2 of 4 files\n3 of 4 files\n4 of 4 files"), std::string::npos);
+	LanguageManager::Languages()["ENG"] = {{"UI_CLOUD_SAVED", "In {0}"}};
+	LanguageManager::ChangeLanguage("ENG");
+	phone.Save();
+	EXPECT_EQ(phone.last.description, "In " + (phoneFolder / "cloud").string());
 
 	Device desk(phone.services.cloud, deskFolder);
 	desk.Save(); // instead of restoring
