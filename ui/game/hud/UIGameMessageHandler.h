@@ -34,7 +34,7 @@ public:
 	float offsetAboveWindows = 12.0f;
 
 	void OnReceiveGameMessage(GameMessage message);
-	// Shows a refusal that only this client knows of. A key that is held down repeats it, so it shows once at a time.
+	// Shows a refusal that a held key or an attack repeats, once at a time.
 	void ShowNotice(const std::string &text);
 	// The server also reports rewards of nothing, which show no pop-up.
 	void OnNotifyRewardExp(std::int32_t exp);

@@ -456,6 +456,18 @@ TEST(Hud, MessagesStandAboveTheWindowsThatTheyWouldCover)
 	EXPECT_GE(show().y, rectOf("TargetVehicle").Bottom());
 }
 
+TEST(Hud, AnAttackWithoutAmmunitionSaysSoOnceAtATime)
+{
+	ControlYard yard({});
+	const SceneObject &messages = *yard.guest->scenes.Find("Messages");
+	for (int attempt = 0; attempt < 5; ++attempt)
+	{
+		yard.guest.Find<UIGameMessageHandler>()->OnReceiveGameMessage(GameMessage::NoAmmo);
+		EXPECT_EQ(messages.Children().size(), 1u) << attempt;
+		yard.Run(0.9f);
+	}
+}
+
 TEST(Hud, TipsEndWithTheShorterListAndGoOnWhereThePlayerLeft)
 {
 	ControlYard yard({});
