@@ -197,7 +197,7 @@ void Window::BringToFront()
 	const auto isQuestion = [](const SceneObject *sibling) { return sibling->IsActiveSelf() && sibling->Get<Card>(); };
 	const auto &siblings = raised->Parent()->Children();
 	const auto self = std::ranges::find(siblings, raised);
-	const auto last = std::find_if(self, siblings.end(), isQuestion) - 1;
+	const auto last = std::find_if(self + 1, siblings.end(), isQuestion) - 1;
 	if (last != self)
 		raised->SetSiblingIndex(static_cast<int>(last - siblings.begin()));
 }
