@@ -23,7 +23,7 @@ void ShapeProxy::Clear()
 }
 
 void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows,
-					 float outline)
+					 Vector2 outline)
 {
 	if (!binding.material)
 		return;
@@ -34,8 +34,7 @@ void ShapeProxy::Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBin
 		entity->setCastShadows(castsShadows && !binding.isTransparent);
 		entity->setVisibilityFlags(VisibilityFlags());
 		entity->getSubEntity(0)->setCustomParameter(2, binding.tint);
-		if (outline > 0.0f)
-			entity->getSubEntity(0)->setCustomParameter(3, Ogre::Vector4(outline));
+		entity->getSubEntity(0)->setCustomParameter(3, {outline.x, outline.y, 0.0f, 0.0f});
 		if (binding.isTransparent) // after opaque geometry, by sorting order
 			entity->setRenderQueueGroupAndPriority(
 				binding.isLate ? LateQueue : TransparentQueue,
@@ -91,7 +90,7 @@ void ShapeProxy::Update()
 		Add(view.GetOutlineMeshes(*shape),
 			{Ogre::MaterialManager::getSingleton().getByName("Outline"),
 			 {current.outlineColor.r, current.outlineColor.g, current.outlineColor.b, current.outlineColor.a}},
-			false, current.outlineWidth);
+			false, {current.outlineWidth, isFoliage ? 1.0f : 0.0f});
 }
 
 }

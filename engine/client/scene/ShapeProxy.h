@@ -33,7 +33,7 @@ private:
 
 	void Clear();
 	void Add(const std::vector<Ogre::MeshPtr> &meshes, const MaterialBinding &binding, bool castsShadows,
-			 float outline = 0.0f);
+			 Vector2 outline = Vector2(0.0f)); // as in World.glsl
 
 	ShapeRenderer &renderer;
 	State state;
