@@ -122,6 +122,10 @@ TEST(CharacterModelManager, ShowsWhatTheDataSaysAfterRandomChanges)
 		{
 			ASSERT_EQ(ShownAt(*model, "RightHand") + ShownAt(*model, "Bow"), ModelOf(right));
 			ASSERT_EQ(ShownAt(*model, "LeftHand") + ShownAt(*model, "Shield"), ModelOf(left));
+			for (const char *socket : {"RightHand", "Bow", "LeftHand", "Shield"})
+				for (const auto *renderer :
+					 model->FindEquipmentContainer(socket)->transform->GetAllInChildren<Renderer>())
+					ASSERT_EQ(renderer->CastsShadows(), model == &main) << "arms without a body cast none either";
 		}
 		if (right == previousRight)
 			ASSERT_EQ(active.GetRightHandEquipmentEntity(), previousWeapon) << "also at another level";
