@@ -5,6 +5,7 @@
 #include "character/inventory/Inventory.h"
 #include "core/items/IItem.h"
 #include "core/util/GenericUtils.h"
+#include "engine/physics/dynamics3d/PhysicsWorld.h"
 #include "engine/physics/navigation/Navigation.h"
 #include "entity/combat/CharacterAttackComponent.h"
 #include "entity/movement/BaseEntityMovement.h"
@@ -624,6 +625,22 @@ TEST(Buildings, NobodyWalksThroughAWall)
 	world.Wait(5.0f);
 	EXPECT_TRUE(gets(inside, {{1, y, -4}}));
 	EXPECT_FALSE(gets({3, 0, -2}, {{1, y, -2}})) << "through the gap between two walls in a row";
+}
+
+TEST(Buildings, AClosedDoorLetsNoDaylightIn)
+{
+	RegisterAllClasses();
+	TestPeer peer(TestPeer::GameContent({{"DrawnDoor.json", R"({"children": {
+		"Frame": {"ShapeMeshSource": "Doorway", "MeshCollider": {}},
+		"Leaves": {"position": [0, 0, 0.2], "ShapeMeshSource": "DoubleDoor", "MeshCollider": {}}}})"}}));
+	peer.Make("DrawnDoor");
+	for (const Vector3 eye : {Vector3(0.0f, 1.6f, -2.0f), Vector3(-1.4f, 1.6f, -1.2f), Vector3(1.4f, 0.3f, -1.2f)})
+		for (int x = -95; x <= 95; ++x)
+			for (int y = 0; y <= 225; ++y)
+			{
+				const Vector3 at(static_cast<float>(x) * 0.01f, static_cast<float>(y) * 0.01f, 0.16f);
+				ASSERT_TRUE(peer->Get<PhysicsWorld>().Raycast(eye, at - eye, 5.0f)) << at.x << " " << at.y;
+			}
 }
 
 TEST(Buildings, WhatStoodOnAFoundationLandsOnTheGround)
