@@ -28,7 +28,8 @@ private:
 };
 
 // Tilts and lifts its object, a child of an upright body, so that it stands on the ground below it. A figure, which has
-// an AnimationSource, probes the ground with each of its poses: that costs nothing where none are computed.
+// an AnimationSource, probes the ground with each of its poses: that costs nothing where none are computed. Under its
+// own first-person rider, whose view the head would cover uphill, it stays level.
 class GroundAlignment : public Component
 {
 public:

@@ -59,6 +59,7 @@ struct MethodInfo
 // Execution order of a class within the late update.
 enum class LateUpdateOrder
 {
+	Seats, // and whatever else entities are placed on
 	Entities,
 	Default,
 	Cameras, // cameras and anything else that follows other objects
