@@ -86,26 +86,29 @@ bool IsSpell(const DamageInfo &info, BaseCharacterEntity &attacker, bool isLeftH
 }
 
 // A spell starts before the chest, between the hands that throw it. They swing so fast from behind the head that their
-// own position is another one at each frame rate.
-DamagePose SpellPose(const BaseCharacterEntity &attacker, const DamageInfo &info, const DamagePose &origin)
+// own position is another one at each frame rate. It starts higher, at the damage origin, if it gets farther from
+// there: over a fence, for example.
+DamagePose SpellPose(const BaseCharacterEntity &attacker, const DamageInfo &info, const MissileDamageEntity &missile,
+					 const DamagePose &origin)
 {
-	constexpr float armLength = 0.75f;
+	constexpr float armLength = 0.75f, leastGain = 0.5f;
 	// Without a target, the aim may be a point just ahead, past which the spell would rise.
-	const Vector3 aim =
-		origin.position +
-		(attacker.GetTargetEntity() ? origin.direction : Normalized(origin.direction) * info.missileDistance);
+	const Vector3 farthest = origin.position + Normalized(origin.direction) * info.missileDistance;
+	const Vector3 aim = attacker.GetTargetEntity() ? origin.position + origin.direction
+												   : missile.PathEnd(origin.position, farthest, attacker);
+	const auto remaining = [&](Vector3 start) { return Distance(missile.PathEnd(start, aim, attacker), aim); };
 	const Vector3 chest = attacker.MeleeDamageTransform().Position();
-	return {MoveTowards(chest, aim, armLength), aim - chest, LookRotation(aim - chest)};
+	const Vector3 start = remaining(chest) < remaining(origin.position) + leastGain ? chest : origin.position;
+	return {start + Normalized(aim - start) * armLength, aim - start, LookRotation(aim - start)};
 }
 
-void LaunchMissile(const DamageInfo &info, BaseCharacterEntity &attacker, const DamagePayload &payload,
-				   const DamagePose &origin, const DamagePose &muzzle, Vector3 aimPosition)
+void LaunchMissile(const DamageInfo &info, const MissileDamageEntity &prefab, BaseCharacterEntity &attacker,
+				   const DamagePayload &payload, const DamagePose &origin, const DamagePose &muzzle,
+				   Vector3 aimPosition)
 {
-	const auto *prefab = dynamic_cast<const MissileDamageEntity *>(info.missileDamageEntity.Get());
-	if (!prefab)
-		return;
 	// The hands of somebody who stands right before a wall reach through it.
-	const DamagePose &start = prefab->CanStartAt(muzzle.position, attacker, origin.position) ? muzzle : origin;
+	const bool isFree = prefab.PathEnd(origin.position, muzzle.position, attacker) == muzzle.position;
+	const DamagePose &start = isFree ? muzzle : origin;
 	auto *missile =
 		PoolSystem::GetInstance<MissileDamageEntity>(info.missileDamageEntity, start.position, start.rotation);
 	if (!missile)
@@ -237,10 +240,13 @@ void LaunchDamageEntity(DamageInfo &damageInfo, BaseCharacterEntity &attacker, b
 		return LaunchMelee(damageInfo, attacker, payload, attacker.MeleeDamageTransform().Position());
 	case DamageType::Missile:
 	{
+		const auto *prefab = dynamic_cast<const MissileDamageEntity *>(damageInfo.missileDamageEntity.Get());
+		if (!prefab)
+			return;
 		const DamagePose origin = pose(false);
 		const bool isSpell = !IsGame2D() && IsSpell(damageInfo, attacker, isLeftHand, skill);
-		return LaunchMissile(damageInfo, attacker, payload, origin,
-							 isSpell ? SpellPose(attacker, damageInfo, origin) : pose(true), aimPosition);
+		return LaunchMissile(damageInfo, *prefab, attacker, payload, origin,
+							 isSpell ? SpellPose(attacker, damageInfo, *prefab, origin) : pose(true), aimPosition);
 	}
 	case DamageType::Raycast:
 		return LaunchRaycast(damageInfo, attacker, payload, pose(false), pose(true));

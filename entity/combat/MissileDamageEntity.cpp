@@ -28,17 +28,14 @@ bool IsObstacleLayer(int layer)
 			!instance->NonTargetLayersValues().contains(layer));
 }
 
-// Whether a sphere meets no obstacle on its way, other than parts of `passed`.
-bool IsPathFree(Application &app, Vector3 start, Vector3 end, float radius, const SceneObject &passed)
+// Where a sphere meets the first obstacle on its way, other than parts of `passed`; else `end`.
+Vector3 SweepToObstacle(Application &app, Vector3 start, Vector3 end, float radius, const SceneObject &passed)
 {
-	const QueryResults hits = SweepObjects(app, start, radius, end - start, Distance(start, end), ~NonCombatLayers);
-	return std::none_of(hits.begin(), hits.end(),
-						[&](const QueryHit &hit)
-						{
-							const SceneObject &object = *hit.Object();
-							return IsObstacleLayer(object.Layer()) && !object.Get<IUnHittable>() &&
-								   !object.IsDescendantOf(passed);
-						});
+	for (const QueryHit &hit : SweepObjects(app, start, radius, end - start, Distance(start, end), ~NonCombatLayers))
+		if (const SceneObject &object = *hit.Object();
+			IsObstacleLayer(object.Layer()) && !object.Get<IUnHittable>() && !object.IsDescendantOf(passed))
+			return MoveTowards(start, end, hit.distance);
+	return end;
 }
 }
 
@@ -54,13 +51,14 @@ bool MissileDamageEntity::IsWayFree(const DamageableEntity &attacker, const Dama
 	constexpr float radius = 0.08f, muzzleOffset = 0.35f; // it leaves from either side of the attacker's middle
 	const Vector3 middle = attacker.OpponentAimTransform().Position(), end = target.OpponentAimTransform().Position();
 	const Vector3 side = Normalized(glm::cross(Up, end - middle)) * muzzleOffset;
-	const auto isFree = [&](Vector3 start) { return IsPathFree(attacker.App(), start, end, radius, target.Self()); };
+	const auto isFree = [&](Vector3 start)
+	{ return SweepToObstacle(attacker.App(), start, end, radius, target.Self()) == end; };
 	return IsGame2D() || (isFree(middle) && isFree(middle + side) && isFree(middle - side));
 }
 
-bool MissileDamageEntity::CanStartAt(Vector3 muzzle, const BaseGameEntity &attacker, Vector3 body) const
+Vector3 MissileDamageEntity::PathEnd(Vector3 start, Vector3 end, const BaseGameEntity &attacker) const
 {
-	return IsGame2D() || IsPathFree(attacker.App(), body, muzzle, radius, attacker.MovementTransform());
+	return IsGame2D() ? end : SweepToObstacle(attacker.App(), start, end, radius, attacker.MovementTransform());
 }
 
 void MissileDamageEntity::Setup(const DamagePayload &payload, float missileDistance, float speed,
