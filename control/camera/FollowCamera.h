@@ -93,8 +93,9 @@ protected:
 	void OnLateUpdate() override;
 	void OnDisable() override { fader.RestoreAll(); }
 
+	bool IsIsometric() const; // it can't be turned, so it shows the target through all walls
+
 private:
-	bool IsIsometric() const;                     // it can't be turned, so it shows the target through all walls
 	bool IsWall(const QueryHit &hit) const;       // it hides what is behind it, unless it is see-through
 	bool IsSeeThrough(const QueryHit &hit) const; // since it would hide the target
 	bool IsCutAway(Vector3 point) const;
