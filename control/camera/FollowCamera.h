@@ -104,6 +104,8 @@ private:
 	Vector3 SpringByRay(Vector3 from, Vector3 backward, LayerMask mask) const;
 	Vector3 SweepTo(Vector3 from, Vector3 to, LayerMask mask, Triggers triggers) const;
 	void StepAside(const Quaternion &heading, Vector3 backward, LayerMask mask, float kept);
+	// The greatest distance, up to `distance`, from which no roof hides the target's middle.
+	float VisibleDistance(Vector3 middle, Vector3 backward, float distance, LayerMask mask) const;
 	void FadeObstacles(bool passesWalls);
 
 	// The target's last known pose.
