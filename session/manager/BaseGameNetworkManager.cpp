@@ -495,7 +495,7 @@ void BaseGameNetworkManager::RespawnCharacter(BasePlayerCharacterEntity &player)
 	player.SetCurrentPirodo(0);
 	// Below the kill plane the character would die again at once.
 	if (player.respawnHere && currentMapInfo && player.Position().y > currentMapInfo->DeadY())
-		return;
+		return WarpCharacter(player, "", player.Position());
 	std::string mapName = player.RespawnMapName();
 	Vector3 position = player.RespawnPosition();
 	if (currentMapInfo)

@@ -109,6 +109,17 @@ TEST(LanSession, PlayersAppearBesideEachOther)
 	session.Run(0.5f);
 	places.pop_back();
 	expectRoom(host.Copy(guest)->Position());
+
+	host.Do(
+		[&]
+		{
+			host.Copy(guest)->Teleport(places.front());
+			host.Copy(guest)->respawnHere = true;
+			host.Manager().RespawnCharacter(*host.Copy(guest));
+		});
+	session.Run(0.5f);
+	places.pop_back();
+	expectRoom(host.Copy(guest)->Position());
 }
 
 TEST(LanSession, APlaceBelongsToACharacter)
