@@ -56,10 +56,10 @@ void ActionRequests::ReloadAmmo()
 		Reload(true);
 }
 
-void ActionRequests::ReloadIfEmpty()
+bool ActionRequests::ReloadIfEmpty()
 {
 	if (character->App().clock.UnscaledTime() < nextAutoReloadTime)
-		return;
+		return false;
 	const EquipWeapons &weapons = *character->GetEquipWeapons();
 	for (const bool isLeftHand : {false, true})
 	{
@@ -69,9 +69,10 @@ void ActionRequests::ReloadIfEmpty()
 		{
 			Reload(isLeftHand);
 			AwaitAction(); // until then, the server would refuse an attack for want of ammunition
-			return;
+			return true;
 		}
 	}
+	return false;
 }
 
 void ActionRequests::Reload(bool isLeftHand)

@@ -30,7 +30,7 @@ public:
 	BaseSkill *FishingSkill() const;
 
 	void ReloadAmmo();    // the first hand whose magazine is not full
-	void ReloadIfEmpty(); // if there is ammunition, and at most twice a second
+	bool ReloadIfEmpty(); // if there is ammunition, and at most twice a second. Returns whether a request went out
 
 	// These return whether there was something to tell: the seat forbids the action, a safe area protects everybody
 	// from it, or the weapon in hand harvests nothing there.

@@ -519,11 +519,16 @@ void BasePlayerCharacterController::CancelActions()
 	queueUsingSkill = {};
 }
 
+bool BasePlayerCharacterController::IsQueuedSkillDue() const
+{
+	// The weapon for an attack may still be on its way into the hand.
+	const BaseSkill *skill = queueUsingSkill.skill;
+	return skill && !requests.IsActing() && (!skill->IsAttack() || itemRequests.IsSettled());
+}
+
 bool BasePlayerCharacterController::RequestQueuedSkill(bool isLeftHand)
 {
-	if (queueUsingSkill.skill && queueUsingSkill.skill->IsAttack())
-		requests.ReloadIfEmpty(); // it takes ammunition from the magazine
-	if (requests.IsActing())
+	if (!IsQueuedSkillDue() || (queueUsingSkill.skill->IsAttack() && requests.ReloadIfEmpty()))
 		return false;
 	const bool isSent = requests.UseSkill(queueUsingSkill, isLeftHand);
 	if (isSent && !Character().IsServer())

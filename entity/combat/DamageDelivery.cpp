@@ -91,7 +91,7 @@ bool IsSpell(const DamageInfo &info, BaseCharacterEntity &attacker, bool isLeftH
 DamagePose SpellPose(const BaseCharacterEntity &attacker, const DamageInfo &info, const MissileDamageEntity &missile,
 					 const DamagePose &origin)
 {
-	constexpr float armLength = 0.75f, leastGain = 0.5f;
+	constexpr float armLength = 0.75f, leastGain = 0.5f; // metres
 	// Without a target, the aim may be a point just ahead, past which the spell would rise.
 	const Vector3 farthest = origin.position + Normalized(origin.direction) * info.missileDistance;
 	const Vector3 aim = attacker.GetTargetEntity() ? origin.position + origin.direction

@@ -3,7 +3,7 @@
 #include "engine/core/math/Maths.h"
 #include "engine/core/scene/Component.h"
 
-// Cosmetic components for vehicles and animals. They work from positions alone, so they look the same on every peer.
+// Cosmetic components for vehicles and animals, which replicate nothing.
 namespace Talvaro
 {
 

@@ -23,8 +23,8 @@ public:
 
 // The standard AI: the monster wanders around its spawn position or follows its summoner, looks for enemies if it is
 // aggressive, chases its target and attacks it. Prey runs away instead, and so does whatever is hit by somebody it
-// can't reach. Fish stay in the water. Server only, but for the fall of a dead bird, and only while a
-// client observes the monster.
+// can't reach. Fish stay in the water. Server only, but for the fall of a dead bird, and only while a client observes
+// the monster.
 class MonsterActivityComponent : public BaseMonsterActivityComponent
 {
 public:

@@ -915,6 +915,26 @@ TEST(PointClick, AFriendOutOfReachIsRevivedAfterTheWalk)
 	EXPECT_TRUE(yard.session.RunUntil([&] { return !fallen.IsDead(); }, 5.5f));
 }
 
+TEST(PointClick, AFriendIsRevivedBeforeTheFightGoesOn)
+{
+	ControlYard yard({.things = R"("Dummy": {"from": "PracticeFigure", "position": [1, 0, 1.2]})"});
+	TestSession::Peer &friendly = yard.session.Join("Friend");
+	yard.guest->MakeCurrent();
+	BasePlayerCharacterEntity &fallen = *yard.session.Host().Copy(friendly);
+	yard.session.Host().Do(
+		[&]
+		{
+			fallen.Teleport({-1.5f, 0.0f, 0.5f});
+			fallen.SetCurrentHp(0);
+		});
+	yard.Run(1.0f);
+	yard.Press(Key::Q);
+	yard.Controller().SelectEntity(yard.guest.Copy(friendly));
+	yard.Controller().UseHotkey(HotkeyType::Skill, "Revive", {});
+	yard.Press(Key::Q);
+	EXPECT_TRUE(yard.session.RunUntil([&] { return !fallen.IsDead(); }, 5.0f));
+}
+
 TEST(PointClick, WhoIsProtectedIsToldThatTheyCantStrike)
 {
 	const std::string refusal = "You are protected here, and can’t strike anybody.";
