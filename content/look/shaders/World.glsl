@@ -125,16 +125,15 @@ void main()
 	nearFade = (clamp(subject.x * 0.45, min(subject.x * 3.0, 1.15), 2.7) - depth) / 0.5;
 #else
 	vec3 figure = subject.yzw - vec3(0, 0.8, 0), offset = worldPos - figure, forward = Forward();
-	bool canNearFade = uv0.x > 0.0 && !IsOrthographic(); // only what sways, and never without an eye to be near to
 #ifdef OUTLINE
 	// Of the whole tree: where its crown dissolves, the outline's far side would show through.
-	nearFade = canNearFade ? min(subject.x, 6.0) + 0.8 - distance(world[3].xz, eye.xz) : -0.1;
+	nearFade = uv0.x > 0.0 ? min(subject.x, 6.0) + 0.8 - distance(world[3].xz, eye.xz) : -0.1;
 	// So the far side also opens where the near one does, which lies as far before the trunk as this one behind it.
 	offset += forward * 2.0 * dot(world[3].xz - worldPos.xz, forward.xz) / dot(forward.xz, forward.xz);
 	bool canOpen = outline.y > 0.0;
 #else
-	// Up to 4.7 m from the eye. A close view loses more of it, as there a single crown fills the picture.
-	nearFade = canNearFade ? (clamp(subject.x - 1.3, min(subject.x * 1.2, 3.8), 4.7) - dist) / 1.2 : -0.1;
+	// Only what sways, up to 4.7 m from the eye. A close view loses more of it, as there a single crown fills the picture.
+	nearFade = uv0.x > 0.0 ? (clamp(subject.x - 1.3, min(subject.x * 1.2, 3.8), 4.7) - dist) / 1.2 : -0.1;
 	if (!IsOrthographic() && uv0.x > 0.0 && uv0.y == 0.0 && subject.x > 1.0) // but no ground cover
 	{
 		vec3 axis = figure - eye;
