@@ -521,9 +521,9 @@ void BasePlayerCharacterController::CancelActions()
 
 bool BasePlayerCharacterController::IsQueuedSkillDue() const
 {
-	// The weapon for an attack may still be on its way into the hand.
 	const BaseSkill *skill = queueUsingSkill.skill;
-	return skill && !requests.IsActing() && (!skill->IsAttack() || itemRequests.IsSettled());
+	return skill && !requests.IsActing() && Character().action.IsRequestDue(App().clock.UnscaledTime()) &&
+		   !(skill->IsAttack() && itemRequests.IsChangingWeapon());
 }
 
 bool BasePlayerCharacterController::RequestQueuedSkill(bool isLeftHand)

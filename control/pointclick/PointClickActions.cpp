@@ -304,7 +304,7 @@ void PlayerCharacterController::AttackOrMoveToEntity(DamageableEntity &entity)
 		return; // others may stand in the way, and make room
 	if (!skill && entity.Get<HarvestableEntity>())
 	{
-		if (!itemRequests.IsSettled()) // the tool may be on its way into the hand
+		if (itemRequests.IsChangingWeapon())
 			return;
 		// The rock stays selected, or a held key would go on to strike at the air.
 		if (requests.WarnOfTool(isLeftHand, &entity))
