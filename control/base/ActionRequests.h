@@ -11,9 +11,9 @@ struct VehicleSeat;
 // In the inventory, or -1.
 int IndexOfItem(BasePlayerCharacterEntity &character, const std::string &id);
 
-// The local player's attacks, skill uses and reloads. After one of them goes out, no other does until the server has
-// started the action, which takes a round trip, or for a second. It also tells the player what the server refuses
-// without a word.
+// The local player's attacks, skill uses and reloads. After an attack, a skill use or the automatic reload of an empty
+// weapon goes out, no attack or skill use does until the server has started the action, which takes a round trip, or
+// for a second. It also tells the player what the server refuses without a word.
 class ActionRequests
 {
 public:

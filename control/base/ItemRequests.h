@@ -17,10 +17,11 @@ class BasePlayerCharacterEntity;
 struct ItemHandle;
 enum class InventoryType : std::uint8_t;
 
-// The local player's requests that the server refuses during a blow, which would be most of a fight. They wait for its
-// end and go out in order. An item is named by its id, but the server is told its place, which is looked up when the
-// request goes out. So after a change, the next one waits until the player's own lists show the result, or until it has
-// probably been refused. Only Use doesn't wait for that.
+// The local player's requests about items and the like. Most are refused by the server during a blow, which would be
+// most of a fight, so they wait for its end and go out in order. Loot and potions don't wait for that, and overtake
+// them. An item is named by its id, but the server is told its place, which is looked up when the request goes out. So
+// after a change, the next one waits until the player's own lists show the result, or until it has probably been
+// refused. Only Use doesn't wait for that.
 //
 // All return false if they were refused at once.
 class ItemRequests

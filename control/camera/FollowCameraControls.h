@@ -34,7 +34,7 @@ public:
 	float startZoomDistance = 0.0f;
 	float zoomSpeed = 5.0f; // metres per unit of the axis
 
-	// Keeps pitch, yaw and distance in the preferences.
+	// Keeps pitch, yaw and distance in the preferences; of an isometric view, only the distance.
 	bool isSaveCamera = false;
 	std::string savePrefsPrefix = "GAMEPLAY";
 

@@ -234,11 +234,12 @@ void PlayerCharacterController::UpdateTargetEntityPosition(Vector3 measuringPosi
 	BasePlayerCharacterEntity &character = Character();
 	if (character.IsPlayingActionAnimation() || (IsWalkingByKeys() && QueueUsingSkill().skill)) // the keys lead
 		return;
-	// A difference in height uses up part of the reach.
+	// A difference in height uses up part of the reach, but not all: whoever jumps would land on the target's back.
 	Vector3 offset = position - measuringPosition;
 	const float height = Is2D() ? 0.0f : std::exchange(offset.y, 0.0f);
 	const float reach = std::max(distance - character.StoppingDistance(), 0.0f);
-	const float standOff = std::sqrt(std::max(reach * reach - height * height, 0.0f));
+	constexpr float closest = 0.4f; // of the reach
+	const float standOff = std::max(std::sqrt(std::max(reach * reach - height * height, 0.0f)), closest * reach);
 	Vector3 goal = position - Normalized(offset) * standOff;
 	// In a well, or behind it, that point may be out of reach or change sides on the way round.
 	if (!Is2D() && !App().Get<Navigation>().IsWayStraight(character.MovementTransform().Position(), goal))

@@ -346,10 +346,10 @@ void ShooterPlayerCharacterController::Activate()
 	const Ref<BaseGameEntity> target = Intent().target;
 	SetIntent({});
 	itemRequests.AfterBlow(
-		[=, this]
+		[=, this, pressTime = App().clock.UnscaledTime()]
 		{
 			if (target && target->Self().IsActive())
-				UseEntity(*target);
+				UseEntity(*target, App().clock.UnscaledTime() - pressTime);
 			else if (target.Identity() == 0) // otherwise it has despawned meanwhile
 				Character().RequestEnterWarp();
 		});

@@ -17,7 +17,7 @@ public:
 
 	std::string TypeTitle() const override;
 	ItemType GetItemType() const override { return ItemType::Armor; }
-	ArmorType *GetArmorType() const override { return armorType; }
+	ArmorType *GetArmorType() const override; // falls back to the default type
 	std::string EquipPosition() const override;
 };
 

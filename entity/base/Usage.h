@@ -10,6 +10,7 @@ struct Usage
 	float reach = 0.0f;              // metres from the player to the thing's position
 	const char *button = "Activate"; // the input button that uses it when it is near; else "PickUpItem" or "Loot"
 	bool isPartner = false;          // somebody to talk or trade with, who stays selected
+	double since = 0.0;              // unscaled time; when the action replaced another one, as "close" replaces "open"
 };
 
 }

@@ -8,6 +8,7 @@
 namespace Talvaro
 {
 
+class Collider;
 class RigidBody2D;
 
 // The 2D character controller: moves in the x-y plane by key input or to a clicked position, without gravity or jumps.
@@ -41,6 +42,7 @@ private:
 	void ApplyInput(Vector2 direction);
 
 	RigidBody2D *body = nullptr;
+	Collider *solidCollider = nullptr; // null if it is a trigger anyway
 	std::optional<Vector2> currentDestination;
 	Vector2 inputDirection{0.0f, 0.0f}; // persists until the next input
 	Quaternion lookRotation = IdentityRotation;

@@ -77,6 +77,7 @@ private:
 	// Server only.
 	Routine refreshing;
 	bool hasShownAnimal[3] = {}; // by AnimalKind, without ItemCheck
+	AnimalKind shownKind{};      // of `shownEntity`
 };
 
 }

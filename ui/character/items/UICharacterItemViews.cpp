@@ -79,8 +79,9 @@ void UICharacterItem::UpdateBonusViews() const
 	if (uiEquipmentSet)
 	{
 		const EquipmentSet *set = equipment ? equipment->GetEquipmentSet() : nullptr;
-		const int count =
-			set && Character() ? CharacterDataCacheManager::GetCaches(*Character()).EquipmentSets.Get(set) : 0;
+		// Goods and rewards, which nobody owns yet, are shown to the local player.
+		ICharacterData *wearer = Character() ? Character().Get() : LocalPlayerCharacter();
+		const int count = set && wearer ? CharacterDataCacheManager::GetCaches(*wearer).EquipmentSets.Get(set) : 0;
 		ShowSubView(uiEquipmentSet, {set, count}, set && !set->effects.empty());
 	}
 	const int maxSocket = equipment ? equipment->MaxSocket() : 0;

@@ -64,6 +64,8 @@ void ShowTuto::showNextOrClose()
 
 void ShowTuto::Apply()
 {
+	if (!tipsData)
+		return;
 	const bool isKorean = LanguageManager::CurrentLanguageKey() == "KOR";
 	tipText.SetText((isKorean ? tipsData->tipKor : tipsData->tipEng)[nextTip - 1]);
 }
