@@ -120,6 +120,12 @@ BaseMapInfo *BaseGameNetworkManager::CurrentMapInfo()
 	return manager ? manager->currentMapInfo : nullptr;
 }
 
+BasePlayerCharacterEntity *BaseGameNetworkManager::OwningCharacter()
+{
+	const BaseGameNetworkManager *manager = Singleton();
+	return manager ? manager->PlayerCharacters().owningCharacter.Get() : nullptr;
+}
+
 void BaseGameNetworkManager::OnCreate()
 {
 	auto &current = App().Get<CurrentManager>();

@@ -52,6 +52,8 @@ public:
 	static BaseGameNetworkManager *Singleton();
 	// The map that the current peer runs or shows; null outside a session.
 	static BaseMapInfo *CurrentMapInfo();
+	// The character that the current peer's player controls, or null.
+	static BasePlayerCharacterEntity *OwningCharacter();
 
 	bool writeAddonLog = false; // template value
 

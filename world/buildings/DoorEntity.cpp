@@ -5,7 +5,6 @@
 #include "engine/core/object/Describe.h"
 #include "engine/core/scene/Application.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "session/manager/PlayerRegistry.h"
 #include "world/buildings/PlayerBuilding.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -65,8 +64,7 @@ void DoorEntity::SetupNetElements(NetworkSetup &net)
 
 void DoorEntity::OnSwitched()
 {
-	const BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	const BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter : nullptr;
+	const BasePlayerCharacterEntity *player = BaseGameNetworkManager::OwningCharacter();
 	wasPlayerInFront = player && IsInFront(*player);
 	switchTime = App().clock.UnscaledTime();
 }

@@ -7,7 +7,6 @@
 #include "engine/core/scene/Application.h"
 #include "engine/visual/scene/Camera.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "session/manager/PlayerRegistry.h"
 #include "world/npcs/NpcEntity.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
@@ -30,8 +29,7 @@ void NpcQuestIndicator::OnCreate()
 
 void NpcQuestIndicator::OnUpdate()
 {
-	BaseGameNetworkManager *session = BaseGameNetworkManager::Singleton();
-	BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter.Get() : nullptr;
+	BasePlayerCharacterEntity *player = BaseGameNetworkManager::OwningCharacter();
 	if (!npcEntity || !player || Distance(npcEntity->Position(), player->Position()) > updateWithinRange)
 		return ShowMarks(false, false);
 	if (const Camera *camera = Camera::Main(App())) // seen from the side, a question mark would look like a new quest

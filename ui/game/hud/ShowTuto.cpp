@@ -11,7 +11,6 @@
 #include "engine/platform/Preferences.h"
 #include "engine/ui/layout/Ui.h"
 #include "session/manager/BaseGameNetworkManager.h"
-#include "session/manager/PlayerRegistry.h"
 #include "world/player/BasePlayerCharacterEntity.h"
 
 namespace Talvaro
@@ -30,8 +29,7 @@ bool PlaysAsShooter()
 std::string PlaceKey()
 {
 	// The HUD is created before the controller knows its character.
-	const auto *session = BaseGameNetworkManager::Singleton();
-	const BasePlayerCharacterEntity *player = session ? session->PlayerCharacters().owningCharacter : nullptr;
+	const BasePlayerCharacterEntity *player = BaseGameNetworkManager::OwningCharacter();
 	return "TIP_" + (player ? player->Id() : std::string());
 }
 
