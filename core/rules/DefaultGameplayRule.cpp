@@ -112,9 +112,9 @@ float DefaultGameplayRule::GetHitChance(ICharacterEntity &attacker, ICharacterEn
 {
 	const float accuracy = CacheOf(attacker).Stats.accuracy;
 	const float evasion = CacheOf(damageReceiver).Stats.evasion;
-	if (accuracy == 0.0f || evasion == 0.0f)
+	if (accuracy == 0.0f || evasion <= 0.0f) // debuffs can take more than there is
 		return 0.95f;
-	return ClampChance(2.0f * accuracy / (accuracy + evasion));
+	return ClampChance(2.0f * accuracy / (std::max(accuracy, 0.0f) + evasion));
 }
 
 float DefaultGameplayRule::GetCriticalChance(ICharacterEntity &attacker, ICharacterEntity &damageReceiver)

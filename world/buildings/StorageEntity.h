@@ -38,7 +38,7 @@ public:
 	// Shows the first stored animal if none is shown, and removes the shown one if none is stored. The very first
 	// animal appears without this call.
 	void ItemCheck();
-	// The shown animal has died: one of its items is used up.
+	// The shown animal has died: its item is used up.
 	void OnKeptCreatureDied();
 
 	// Called by the storage service.
@@ -68,7 +68,7 @@ private:
 
 	Routine RefreshNextFrame();
 	bool Keeps(AnimalKind kind) const;
-	const CharacterItem *FirstAnimal(AnimalKind kind) const;
+	int IndexOfAnimal(AnimalKind kind) const; // of the first stored one, or -1
 	bool ShowAnimal(AnimalKind kind);
 	void RemoveShownEntity();
 
@@ -78,6 +78,7 @@ private:
 	Routine refreshing;
 	bool hasShownAnimal[3] = {}; // by AnimalKind, without ItemCheck
 	AnimalKind shownKind{};      // of `shownEntity`
+	Shared<CharacterItem> shownItem = CharacterItem::Empty(); // a copy of the item that it came from
 };
 
 }

@@ -16,7 +16,7 @@ class MonsterSpawnArea;
 class WaveSpawnArea;
 class WeaponType;
 
-// A factor for the damage that players deal with one weapon type. Only its whole part counts: 0.9 deals nothing.
+// A factor for the damage that players deal with one weapon type. Types without an entry deal nothing if there is any.
 struct WeaponEffectiveness
 {
 	WeaponType *weaponType = nullptr;

@@ -140,6 +140,18 @@ TEST(Attribute, AgeCountsTowardsStatPoints)
 	EXPECT_FALSE(strength.CanIncreaseAmount(nullptr, 0, message));
 }
 
+TEST(Attribute, StatPointsCountAsTheyAreWithoutAge)
+{
+	TestGame game({someData[0]});
+	TestPlayer &player = game.TestPeer::Make<TestPlayer>();
+	GameMessage message;
+	for (const short points : {0, 1})
+	{
+		player.SetStatPoint(points);
+		EXPECT_EQ(game.Data<Attribute>("Strength").CanIncreaseAmount(&player, 0, message), points > 0);
+	}
+}
+
 TEST(Quest, CachesOnlyKillTaskMonsters)
 {
 	TestGame game({

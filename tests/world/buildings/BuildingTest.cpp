@@ -1167,13 +1167,18 @@ TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
 			world.Strike(wolf, 2.0f, host.Copy(*attacker));
 		EXPECT_EQ(wolf.HpRate() < 1.0f, attacker == &host) << "only who may open the pen hurts what lives there";
 	}
-	host.Do(
-		[&]
-		{
-			wolf.SetCurrentHp(0);
-			wolf.ValidateRecovery(nullptr);
-		});
-	world.Wait(4.0f);
+	const auto kill = [&](BaseGameEntity &animal)
+	{
+		host.Do(
+			[&]
+			{
+				auto &creature = dynamic_cast<BaseMonsterCharacterEntity &>(animal);
+				creature.SetCurrentHp(0);
+				creature.ValidateRecovery(nullptr);
+			});
+		world.Wait(4.0f);
+	};
+	kill(wolf);
 	EXPECT_EQ(world.Stored(pen, "PetWhistle"), 2);
 	EXPECT_FALSE(pen.ShownEntity()) << "the next one waits for somebody to look";
 	world.OpenAndClose(pen);
@@ -1181,6 +1186,14 @@ TEST(StorageEntity, PensAndStablesShowTheirFirstAnimal)
 	world.Take(pen, "PetWhistle", 2);
 	world.OpenAndClose(pen);
 	EXPECT_TRUE(host->scenes.All<BaseMonsterCharacterEntity>().empty());
+
+	auto &tank = world.Build<StorageEntity>(host, "FishTankKit", {-6, 0, 0});
+	world.Put(tank, "PetWhistle");
+	world.Put(tank, "Bream");
+	world.Wait(0.2f);
+	kill(*tank.ShownEntity());
+	EXPECT_EQ(world.Stored(tank, "PetWhistle"), 1);
+	EXPECT_EQ(world.Stored(tank, "Bream"), 0);
 
 	auto &stable = world.Build<StorageEntity>(host, "StableKit", {6, 0, 0});
 	world.Put(stable, "HorseReins");

@@ -98,10 +98,12 @@ TEST(Monster, HuntsHelpsOrFleesAsItsKindDoes)
 	{
 		const char *kind;
 		bool isHit, hunts, packHunts;
+		bool isHidden = false;
 	} cases[] = {
 		{R"("characteristic": "Normal")", false, false, false},
 		{R"("characteristic": "Normal")", true, true, false},
 		{R"("characteristic": "Aggressive")", false, true, true},
+		{R"("characteristic": "Aggressive")", false, false, false, true},
 		{R"("characteristic": "Assist")", true, true, true},
 		{R"("isprey": true)", true, false, false},
 	};
@@ -111,9 +113,16 @@ TEST(Monster, HuntsHelpsOrFleesAsItsKindDoes)
 		const std::string kind = std::string(R"({"class": "MonsterCharacter", "visualRange": 10,
 			"stats": {"baseStats": {"hp": 50, "moveSpeed": 5}}, "damageInfo": {"hitDistance": 2}, )") +
 								 c.kind + "}";
-		CombatWorld world({.files = {smallArena, {"Wolf.json", kind}}});
+		CombatWorld world(
+			{.files = {
+				 smallArena,
+				 {"Wolf.json", kind},
+				 {"Cloak.json",
+				  R"({"class": "Skill", "skillBuffType": "BuffToUser", "buff": {"duration": 9, "isHide": true}})"}}});
 		world.BakeNavigation();
 		auto &hero = world.AddHero(world.Host());
+		if (c.isHidden)
+			hero.ApplyBuff(IdOf("Cloak"), BuffType::SkillBuff, 1, &hero);
 		auto &wolf = world.AddMonster("WolfEntity", {0, 0, 6}), &pack = world.AddMonster("WolfEntity", {6, 0, 0});
 		if (c.isHit)
 			world.Hit(wolf, &hero, 1);

@@ -121,7 +121,12 @@ TEST_P(DatabaseTest, KeepsBalancesInTheirRange)
 	EXPECT_EQ(database.GetGold("nobody"), 0);
 	EXPECT_EQ(database.IncreaseGold("nobody", 5).balance, 5);
 	EXPECT_FALSE(database.IncreaseGold("nobody", 5).isApplied);
-	EXPECT_EQ(database.GetUserLevel(id), 0);
+	const int invalid = GetParam() == std::string("SQLite") ? 200 : -1; // MariaDB's column holds no more than 127
+	for (const auto &[stored, level] : {std::pair(0, 0), {127, 127}, {invalid, 0}})
+	{
+		database.AcquireConnection()->Run("UPDATE userlogin SET userLevel=@level", {{"@level", stored}});
+		EXPECT_EQ(database.GetUserLevel(id), level);
+	}
 }
 
 // --- characters

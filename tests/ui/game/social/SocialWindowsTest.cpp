@@ -222,6 +222,15 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 	EXPECT_THAT(Column("Chat/Lines", "Words"),
 				ElementsAre("(all) Guest: 안녕하세요", "(all) Guest: 또 만나요", "(all) Guest: 네"));
 
+	chat.enterChatKey = Key::F7;
+	yard.Press(Key::F7);
+	Type("Return sends whatever opens it");
+	yard.Press(Key::Return);
+	EXPECT_FALSE(chat.EnterChatFieldVisible());
+	yard.Press(Key::Return);
+	EXPECT_FALSE(chat.EnterChatFieldVisible());
+	chat.enterChatKey = Key::Return;
+
 	ClickEntry("Chat/Lines", 0);
 	Type("psst");
 	yard.Press(Key::Escape);
