@@ -49,6 +49,7 @@ public:
 	void Update(float rotateAngle) const;
 	// The yaw that "RotateLeft" or "RotateRight" adds in this frame.
 	static float ReadRotation(float step);
+	static Quaternion GroundRotation(float yaw); // clockwise; a 2D game sees the ground from above
 
 private:
 	BasePlayerCharacterController &controller;

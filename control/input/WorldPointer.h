@@ -28,6 +28,7 @@ public:
 	// Another finger has landed outside the UI during this press, which makes it a pinch.
 	bool IsGesture() const { return isGesture; }
 	Vector2 Position() const { return position; }
+	Vector2 PressPosition() const { return pressPosition; } // may differ in the frame of the press already
 	bool IsDrag() const { return isDrag; } // this press has moved too far for a click
 	bool IsHold() const { return heldTime - pressTime > HoldDuration; }
 	bool WasClicked() const { return wasReleased && !isDrag && !isGesture && !IsHold(); }

@@ -70,9 +70,23 @@ float BaseEntityMovement::MaxSpeed() const
 	return CacheEntity().MaxMoveSpeed();
 }
 
+void BaseEntityMovement::StayBeforeWalls(Vector3 center, const RaycastToWall &raycast)
+{
+	constexpr float maxStep = 1.0f; // whoever moves farther was teleported by the server
+	constexpr float margin = 0.15f; // less than any body's radius
+	const Vector3 from = std::exchange(previousCenter, center).value_or(center), step = center - from;
+	const float length = Length(step);
+	const auto wall = length > 0.0f && length < maxStep ? raycast(from, step / length, length + margin) : std::nullopt;
+	if (!wall)
+		return;
+	previousCenter = from + wall->normal * 0.05f;
+	Self().SetPosition(Position() + *previousCenter - center);
+}
+
 void BaseEntityMovement::ComponentOnEnable()
 {
 	netTransform->SetEnabled(true);
+	previousCenter.reset();
 }
 void BaseEntityMovement::ComponentOnDisable()
 {

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "core/contracts/IEntityMovement.h"
+#include "engine/physics/collision/Query.h"
 #include "entity/base/BaseGameEntityComponent.h"
 #include "entity/movement/InputThrottle.h"
 
@@ -36,6 +40,12 @@ protected:
 	void ComponentOnDisable() override;
 
 	NetworkTransform &NetTransform() const { return *netTransform; }
+
+	// Puts the entity back if others have pressed its body into a wall since the last call. Belongs into every physics
+	// step, with the middle of its collider.
+	using RaycastToWall = std::function<std::optional<QueryHit>(Vector3 from, Vector3 direction, float length)>;
+	void StayBeforeWalls(Vector3 center, const RaycastToWall &raycast);
+	std::optional<Vector3> previousCenter; // one physics step ago; none right after a teleport
 
 	// Calls a remote function of this component.
 	template <class R, class T, class... Params, class... Args> void Call(R (T::*method)(Params...), Args &&...args)

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/core/object/Describe.h"
+#include "engine/core/scene/Application.h"
+#include "engine/visual/scene/Camera.h"
 #include "entity/base/BaseGameEntity.h"
 
 namespace Talvaro
@@ -24,6 +26,9 @@ void Direction2DFacing::OnUpdate()
 	const float yaw = direction == Vector2(0.0f) ? 180.0f : glm::degrees(std::atan2(direction.x, direction.y));
 	Self().SetLocalRotation(
 		RotateTowards(Self().LocalRotation(), FromEuler({0.0f, yaw, 0.0f}), turnSpeed * DeltaTime()));
+	// Measured from the camera, for a large map would reach beyond its clip planes.
+	if (const Camera *camera = Camera::Main(App()); camera && camera->isOrthographic)
+		Self().SetLocalPosition({Vector2(Self().LocalPosition()), entity->Position().y - camera->Position().y});
 }
 
 }

@@ -5,7 +5,8 @@
 namespace Talvaro
 {
 
-// In a 2D game, where entities never rotate, turns a 3D figure to the 2D direction of the entity above it.
+// In a 2D game, where entities never rotate, turns a 3D figure to the 2D direction of the entity above it. It also
+// sorts the figures by depth: each metre up the screen is a metre farther away. Scenery belongs behind that range.
 class Direction2DFacing : public Component
 {
 public:

@@ -203,6 +203,24 @@ TEST(DamageRoll, DrawsCriticalThenHitThenBlock)
 	}
 }
 
+TEST(BaseCharacterEntity, DebuffsTakeNoMoreThanThereIs)
+{
+	CombatWorld world(
+		{.files = {chanceRule,
+				   {"Curse.json",
+					R"({"class": "Skill", "skillAttackType": "Normal", "isDebuff": true, "debuff": {"duration": 5,
+		"increaseStats": {"baseStats": {"moveSpeed": -99, "accuracy": -99, "evasion": -99}}}})"},
+				   {"Grace.json", R"({"class": "Skill", "skillBuffType": "BuffToUser",
+		"buff": {"duration": 5, "increaseStats": {"baseStats": {"evasion": 9}}}})"}}});
+	auto &cursed = world.AddHero(world.Host()), &other = world.AddHero(world.Host(), {2, 0, 0});
+	other.ApplyBuff(IdOf("Grace"), BuffType::SkillBuff, 1, nullptr);
+	cursed.ApplyBuff(IdOf("Curse"), BuffType::SkillDebuff, 1, nullptr);
+	world.Run(0.1f);
+	EXPECT_EQ(cursed.GetMoveSpeed(), 0.0f);
+	EXPECT_FLOAT_EQ(cursed.CurrentGameplayRule()->GetHitChance(cursed, other), 0.05f);
+	EXPECT_FLOAT_EQ(cursed.CurrentGameplayRule()->GetHitChance(other, cursed), 0.95f);
+}
+
 TEST(BaseCharacterEntity, BuffsActOverTimeAndReplaceEachOther)
 {
 	CombatWorld world(

@@ -342,6 +342,19 @@ TEST(RigidBodyEntityMovement, NobodyIsPressedThroughTheWallThatBoundsAMap)
 	EXPECT_LT(entity.Position().z, -20.0f);
 }
 
+TEST(RigidBodyEntityMovement, TurnsByLessThanADegree)
+{
+	TestWorld world(CourseFor(MovementSecure::ServerAuthoritative));
+	const PeerScope scope(world.Host().App());
+	TestWalker &entity = Own(world.Host());
+	for (const float wanted : {90.0f, 0.0f})
+	{
+		for (int i = 0; i < 200; ++i)
+			entity.SetLookRotation(RotateTowards(entity.GetLookRotation(), FromEuler({0, wanted, 0}), 0.5f));
+		EXPECT_NEAR(ToEuler(entity.GetLookRotation()).y, wanted, 0.1f);
+	}
+}
+
 TEST(BaseGameEntity, AppliesATeleportRequestedBeforeCreation)
 {
 	TestWorld world(CourseFor(MovementSecure::NotSecure));

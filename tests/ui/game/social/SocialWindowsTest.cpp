@@ -224,9 +224,9 @@ TEST_F(SocialWindows, ReturnOpensAndSendsTheChatUnlessItBelongsToAnotherField)
 
 	chat.enterChatKey = Key::F7;
 	yard.Press(Key::F7);
-	Type("Return sends whatever opens it");
+	Type("sent");
 	yard.Press(Key::Return);
-	EXPECT_FALSE(chat.EnterChatFieldVisible());
+	EXPECT_EQ(Column("Chat/Lines", "Words").back(), "(all) Guest: sent") << "whichever key opens it";
 	yard.Press(Key::Return);
 	EXPECT_FALSE(chat.EnterChatFieldVisible());
 	chat.enterChatKey = Key::Return;
