@@ -199,4 +199,9 @@ void PhysicsWorld2D::SetLayersCollide(int a, int b, bool value)
 	impl->SetLayersCollide(a, b, value);
 }
 
+LayerMask PhysicsWorld2D::CollisionMask(int layer) const
+{
+	return impl->CollisionMask(layer);
+}
+
 }

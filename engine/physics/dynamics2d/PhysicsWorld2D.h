@@ -38,6 +38,7 @@ public:
 	void SetGravity(Vector2 value);
 
 	void SetLayersCollide(int a, int b, bool value);
+	LayerMask CollisionMask(int layer) const; // the layers that collide with this one
 
 	struct Impl;
 	Impl &GetImpl() { return *impl; }
